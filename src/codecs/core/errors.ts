@@ -1,0 +1,16 @@
+/**
+ * What every codec throws about bad input. `code` is for programs, the message for people, `offset` the byte position
+ * that the thrower names. A code that begins with "LIMIT_" means an exhausted budget: a caller that turns other failures
+ * into diagnostics passes those on.
+ */
+export class PptError extends Error {
+  override readonly name = 'PptError'
+  readonly code: string
+  readonly offset: number | undefined
+
+  constructor(code: string, message: string, offset?: number) {
+    super(message)
+    this.code = code
+    this.offset = offset
+  }
+}

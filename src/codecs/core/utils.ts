@@ -1,0 +1,42 @@
+import { type BinaryInput, toUint8Array } from './binary'
+
+export const trimTrailingNulls = (value: string) => {
+  let end = value.length
+  while (end > 0 && value.charCodeAt(end - 1) === 0) end--
+  return value.slice(0, end)
+}
+
+/** A decoder that turns malformed input into U+FFFD and never throws. */
+export const textDecoder = (label = 'utf-8') => new TextDecoder(label)
+
+const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
+
+/** Text for markup, in element content and in attributes alike. */
+export const escapeHtml = (value: unknown) => String(value).replace(/[&<>"']/g, character => ENTITIES[character])
+
+/** Like `escapeHtml`, without the control characters that XML refuses. */
+export const escapeXmlText = (value: unknown) => escapeHtml(String(value).replace(/[\x00-\x08\x0b\x0c\x0e-\x1f]/g, ''))
+
+const BASE64 = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
+  letter.charCodeAt(0),
+)
+const asciiDecoder = new TextDecoder()
+
+export const bytesToBase64 = (input: BinaryInput) => {
+  const bytes = toUint8Array(input)
+  const letters = new Uint8Array(Math.ceil(bytes.length / 3) * 4)
+  let out = 0
+  for (let index = 0; index < bytes.length; index += 3) {
+    const group = (bytes[index] << 16) | (bytes[index + 1] << 8) | bytes[index + 2]
+    letters[out++] = BASE64[group >> 18]
+    letters[out++] = BASE64[(group >> 12) & 63]
+    letters[out++] = BASE64[(group >> 6) & 63]
+    letters[out++] = BASE64[group & 63]
+  }
+  const padding = letters.length ? (3 - (bytes.length % 3)) % 3 : 0
+  letters.fill(0x3d, letters.length - padding)
+  return asciiDecoder.decode(letters)
+}
+
+export const dataUrlFromBytes = (bytes: BinaryInput, mime = 'application/octet-stream') =>
+  `data:${mime};base64,${bytesToBase64(bytes)}`
