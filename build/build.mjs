@@ -13,10 +13,27 @@ const target = 'chrome83'
 /** @type {import('vite').InlineConfig} */
 const common = { configFile: false, logLevel: 'warn', publicDir: false }
 
+/**
+ * A page with a policy fetches its scripts one by one, as it comes to them. The modules wait for the whole page anyway,
+ * so their tags go first: then all are on their way while the classic script runs.
+ * @type {import('vite').Plugin}
+ */
+const modulesFirst = {
+  name: 'modules-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const [classic = ''] = /\s*<script\s+src="[^"]*"><\/script>/.exec(html) ?? []
+      return html.replace(classic, '').replace(/(?=\s*<link rel="stylesheet")/, classic)
+    },
+  },
+}
+
 /** @param {string} out */
 const buildViewerPage = out =>
   build({
     ...common,
+    plugins: [modulesFirst],
     root: join(repository, 'office'),
     base: './',
     build: {
@@ -29,10 +46,11 @@ const buildViewerPage = out =>
   })
 
 /**
+ * Builds a classic script into one file below a folder.
  * @param {string} out
  * @param {{ from: string, to: string, global?: string }} script
  */
-const buildScript = (out, { from, to, global }) =>
+export const buildScript = (out, { from, to, global }) =>
   build({
     ...common,
     root: repository,

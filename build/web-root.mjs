@@ -4,7 +4,7 @@
  * Classic scripts, each built into a single file: workers, and what a page loads before its modules.
  * @type {{ from: string, to: string, global?: string }[]}
  */
-export const scripts = [{ from: 'src/compatibility.ts', to: 'office/compatibility.js' }]
+export const scripts = [{ from: 'office/compatibility.ts', to: 'office/compatibility.js' }]
 
 /**
  * Files and folders that are shipped as they are.

@@ -1,1 +1,4 @@
-document.title = 'office-error'
+import { startViewerPage } from '../src/shell/host'
+
+dispatchEvent(new Event('viewer-page-start'))
+startViewerPage()

@@ -28,14 +28,22 @@ export const DEFAULT_LOCALE: LocaleId = 'zh-CN'
 /** The language for readers whose languages are known but are none of ours. */
 export const FALLBACK_LOCALE: LocaleId = 'en-US'
 
-// Marked as pure so that a script which only asks for the locale is bundled without the texts.
+/** The place of each language in a row of texts. */
+const columns = { 'en-US': 0, 'zh-CN': 1, 'ja-JP': 2, 'de-DE': 3 } as const
+
+/** Every text of every language. Marked as pure: a page that only looks texts up never builds it. */
 export const messageCatalogues = /* @__PURE__ */ buildCatalogues()
 
 function buildCatalogues(): Readonly<Record<LocaleId, MessageCatalogue>> {
   const rows = Object.entries(texts)
-  const column = (index: 0 | 1 | 2 | 3) =>
-    Object.freeze(Object.fromEntries(rows.map(([key, row]) => [key, row[index]])) as MessageCatalogue)
-  return Object.freeze({ 'en-US': column(0), 'zh-CN': column(1), 'ja-JP': column(2), 'de-DE': column(3) })
+  const catalogue = (locale: LocaleId) =>
+    Object.freeze(Object.fromEntries(rows.map(([key, row]) => [key, row[columns[locale]]])) as MessageCatalogue)
+  return Object.freeze({
+    'en-US': catalogue('en-US'),
+    'zh-CN': catalogue('zh-CN'),
+    'ja-JP': catalogue('ja-JP'),
+    'de-DE': catalogue('de-DE'),
+  })
 }
 
 /** The locale for a language tag such as "de_AT". Only the primary language counts. */
@@ -98,12 +106,7 @@ export function translate(
   const locale = resolveLocale(options)
   const messages = options?.i18n?.messages ?? options?.messages
   const customText = typeof messages === 'function' ? messages(key, parameters, locale) : messages?.[key]
-  const text =
-    customText ||
-    messageCatalogues[locale][key] ||
-    messageCatalogues[FALLBACK_LOCALE][key] ||
-    messageCatalogues[DEFAULT_LOCALE][key] ||
-    key
+  const text = customText || texts[key]?.[columns[locale]] || key
   return formatMessage(text, parameters)
 }
 

@@ -1,0 +1,102 @@
+// npm run bench [-- WORD...]: opens documents in the viewer page and with the bare library on an empty page, in turn and
+// in one run, so that only the ratio counts and not the machine. WORDs choose the cases whose names contain them.
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { installChromium, installPackages } from '../host/prepare.mjs'
+import { startHost } from '../host/server.mjs'
+
+/**
+ * @typedef {object} Case
+ * @property {string} name
+ * @property {import('../host/server.mjs').HostedDocument} document
+ * @property {string} bare module that shows /document/content with the library alone and then titles the page "office-ready"
+ */
+
+const rounds = 5
+installPackages()
+const executablePath = installChromium()
+const { chromium } = await import('playwright-core')
+const { buildScript, buildWebRoot } = await import('../build/build.mjs')
+
+const wanted = process.argv.slice(2)
+const modules = readdirSync(new URL('cases', import.meta.url)).map(file => import(`./cases/${file}`))
+/** @type {Case[]} */
+const cases = (await Promise.all(modules))
+  .flatMap(module => module.cases)
+  .filter(({ name }) => !wanted.length || wanted.some(word => name.includes(word)))
+
+/** Notes when the document that the page calls ready has been painted, and how long the page was blocked at most. */
+const watch = () => {
+  const measured = { ms: 0, longest: 0 }
+  Object.assign(window, { measured })
+  new PerformanceObserver(list => {
+    for (const { duration } of list.getEntries()) measured.longest = Math.max(measured.longest, duration)
+  }).observe({ type: 'longtask', buffered: true })
+  const look = () => {
+    if (!/^office-(ready|error)$/.test(document.title)) return requestAnimationFrame(look)
+    requestAnimationFrame(() => requestAnimationFrame(() => Object.assign(measured, { ms: performance.now() })))
+  }
+  look()
+}
+
+/** @param {number[]} values */
+const median = values => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
+
+const root = mkdtempSync(join(tmpdir(), 'paxel-bench-'))
+const browser = await chromium.launch({ executablePath, args: ['--enable-precise-memory-info'] })
+const host = await startHost({ root })
+try {
+  await buildWebRoot(root)
+  /** @param {string} address */
+  const open = async address => {
+    const page = await browser.newPage({ viewport: { width: 900, height: 1200 } })
+    await page.addInitScript(watch)
+    await page.goto(address)
+    await page.waitForFunction(() => Reflect.get(window, 'measured').ms, null, { timeout: 120_000 })
+    // Work that follows the first picture blocks the reader too.
+    await page.waitForTimeout(500)
+    const result = await page.evaluate(() => ({
+      .../** @type {{ ms: number, longest: number }} */ (Reflect.get(window, 'measured')),
+      title: document.title,
+      mb: Reflect.get(performance, 'memory').usedJSHeapSize / 1e6,
+    }))
+    await page.context().close()
+    if (result.title !== 'office-ready') throw new Error(`${address} ended in ${result.title}`)
+    return result
+  }
+
+  const table = []
+  for (const { name, document, bare } of cases) {
+    host.options.document = document
+    const script = `${name.replace(/\W+/g, '-')}.js`
+    await buildScript(root, { from: bare, to: `bare/${script}` })
+    const page = `bare/${script}.html`
+    writeFileSync(join(root, page), `<!doctype html><meta charset="utf-8"><body><script src="./${script}"></script>`)
+    /** @type {Awaited<ReturnType<typeof open>>[]} */
+    const ours = []
+    /** @type {Awaited<ReturnType<typeof open>>[]} */
+    const theirs = []
+    for (let round = 0; round < rounds; round++) {
+      theirs.push(await open(`${host.origin}/${page}`))
+      ours.push(await open(host.viewerAddress()))
+    }
+    /** @param {'ms' | 'longest' | 'mb'} key */
+    const compare = key => {
+      const [we, they] = [ours, theirs].map(results => median(results.map(result => result[key])))
+      return `${we?.toFixed(0)} / ${they?.toFixed(0)} = ${((we ?? 0) / (they || 1)).toFixed(2)}`
+    }
+    table.push({
+      document: name,
+      'shown after, ms': compare('ms'),
+      'longest block, ms': compare('longest'),
+      'memory, MB': compare('mb'),
+    })
+  }
+  console.log('Each cell: the viewer page / the bare library = ratio, medians of', rounds)
+  console.table(table)
+} finally {
+  await browser.close()
+  await host.close()
+  rmSync(root, { recursive: true })
+}

@@ -1,0 +1,94 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { strToU8, zipSync } from 'fflate'
+import { type Browser, type BrowserContext, chromium } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findChromium } from './chromium.mjs'
+import { startHost } from './server.mjs'
+
+// The page as the host app ships it, under its own content security policy. `npm test` builds it first.
+const root = fileURLToPath(new URL('../dist', import.meta.url))
+const welcome = readFileSync(new URL('./welcome.docx', import.meta.url))
+
+let browser: Browser
+let context: BrowserContext
+let host: Awaited<ReturnType<typeof startHost>>
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: findChromium() })
+  context = await browser.newContext()
+  host = await startHost({ root })
+})
+afterAll(async () => {
+  await browser?.close()
+  await host?.close()
+})
+
+/** Opens a document as the app does, and answers what the app and the reader learn. */
+const open = async (name: string | undefined, bytes?: Uint8Array, locale?: string) => {
+  host.options.document = name === undefined || !bytes ? undefined : { name, bytes }
+  const page = await context.newPage()
+  const outside: string[] = []
+  page.on('request', request => {
+    if (!/^(data|blob):/.test(request.url()) && !request.url().startsWith(host.origin)) outside.push(request.url())
+  })
+  const address = name === undefined ? `${host.origin}/office/index.html` : host.viewerAddress(locale)
+  await page.goto(address)
+  await page.waitForFunction(() => document.title !== 'office-loading')
+  const shell = page.locator('#viewer .paxel-web-shell')
+  const text = (await shell.count()) ? await shell.innerText() : ''
+  const title = await page.title()
+  await page.close()
+  return { title, text, outside }
+}
+
+const docxOf = (body: string) =>
+  zipSync({
+    '[Content_Types].xml': strToU8(
+      '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>',
+    ),
+    '_rels/.rels': strToU8(
+      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="r1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
+    ),
+    'word/document.xml': strToU8(
+      `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
+    ),
+  })
+
+test.each([
+  ['a Word document', 'report.docx', welcome, 'Welcome to Paxel'],
+  ['a name that means something in an address', 'C# notes 100%.docx', welcome, 'Welcome to Paxel'],
+  ['an empty document', 'empty.docx', docxOf('<w:p/>'), ''],
+])('%s is shown', async (_what, name, bytes, text) => {
+  const result = await open(name, bytes)
+  expect(result).toMatchObject({ title: 'office-ready', outside: [] })
+  expect(result.text).toContain(text)
+})
+
+test.each([
+  ['a document that the app can’t give', 'report.docx', undefined, ''],
+  ['a file cut short', 'report.docx', welcome.subarray(0, 3000), 'Preview failed'],
+  ['a file without bytes', 'report.docx', new Uint8Array(), 'Preview failed'],
+  ['a document whose content does not show', 'lost.docx', docxOf('<w:altChunk/>'), ''],
+])('%s ends in an error', async (_what, name, bytes, text) => {
+  const result = await open(name, bytes)
+  expect(result.title).toBe('office-error')
+  expect(result.text).toContain(text)
+})
+
+test('a type that nothing opens is named in the reader’s language', async () => {
+  const png = new Uint8Array([0x89, 0x50, 0x4e, 0x47])
+  expect(await open('photo.png', png, 'zh-CN')).toMatchObject({
+    title: 'office-ready',
+    text: expect.stringContaining('.png 格式已'),
+  })
+  expect((await open('photo.png', png)).text).toContain('.png is in the supported matrix')
+  expect((await open('README', png)).text).toContain('current file')
+})
+
+test('a page whose scripts can’t be loaded says so', async () => {
+  const page = await context.newPage()
+  await page.route('**/office/assets/*.js', route => route.abort())
+  await page.goto(`${host.origin}/office/index.html?name=a.docx`)
+  await page.waitForFunction(() => document.title === 'office-error')
+  await page.close()
+})

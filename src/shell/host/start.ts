@@ -1,0 +1,95 @@
+import { extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
+import { wordRendererPackage } from '../../word/package'
+import { mountViewer } from '..'
+import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
+import { presentationRendererPackage } from './presentation-package'
+import { hostStyle } from './style'
+
+const renderers: RendererPackage[] = [wordRendererPackage, presentationRendererPackage]
+
+const docxType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
+
+/** The page's only report to the host app. An error is final. */
+const report = (title: 'office-ready' | 'office-error') => {
+  if (document.title !== 'office-error') document.title = title
+}
+
+/** "#", "?" and "%" mean something in addresses, which file names are read as; the name is shown nowhere. */
+const safeName = (name: string) => name.replace(/[#?%]/g, '_')
+
+const preloadRenderer = (name: string) => {
+  const type = extensionOf(name)
+  renderers.find(({ definitions }) => definitions.some(row => row.extensions.includes(type)))?.preload?.(type)
+}
+
+const fetchDocument = async (name: string) => {
+  const response = await fetch('/document/content')
+  if (!response.ok) throw new Error('Document unavailable')
+  const blob = await response.blob()
+  return new File([blob], name, { type: blob.type })
+}
+
+const openDocument = async () => {
+  const query = new URLSearchParams(location.search)
+  const name = safeName(query.get('name') ?? 'null')
+  preloadRenderer(name)
+  const file = await fetchDocument(name)
+  const isDocx = /\.docx$/i.test(name) || file.type === docxType
+
+  const viewer = document.getElementById('viewer')
+  if (!viewer) throw new Error('The page has no viewer element.')
+  const getRoot = () => viewer.shadowRoot ?? viewer
+
+  let contentChecked = false
+  const onLoadComplete = () => {
+    if (!isDocx || hasVisibleDocxContent(getRoot())) return report('office-ready')
+    // The check unpacks the whole document once more, so one serves every reload.
+    if (contentChecked) return
+    contentChecked = true
+    void hasLostDocxContent(file).then(isLost => report(isLost ? 'office-error' : 'office-ready'))
+  }
+
+  const options: ViewerOptions = {
+    renderers,
+    rendererMode: 'replace',
+    theme: /\.(?:xlsx?|csv)$/i.test(name) ? 'light' : 'system',
+    locale: query.get('locale') === 'zh-CN' ? 'zh-CN' : 'en-US',
+    docx: {
+      workerUrl: '/office/vendor/docx/docx.worker.js',
+      workerJsZipUrl: '/office/vendor/docx/jszip.min.js',
+      externalLinkPolicy: 'block',
+      externalResourcePolicy: 'block',
+    },
+    spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js' },
+    presentation: {
+      workerUrl: '/office/vendor/pptx/pptx.worker.js',
+      pptWorkerUrl: '/office/vendor/ppt/dist/slidor.worker.js',
+      pptCache: false,
+    },
+    pdf: { toolbar: false, zoomToolbar: false, navigation: false, thumbnails: false },
+    toolbar: {
+      search: false,
+      position: 'top',
+      zoom: false,
+      theme: false,
+      permissions: { download: false, print: false, 'export-html': false },
+    },
+    hooks: { onLoadComplete },
+  }
+  document.documentElement.lang = options.locale!
+  mountViewer(viewer, { file, options }, { onError: () => report('office-error') })
+
+  const style = document.createElement('style')
+  style.textContent = hostStyle
+  getRoot().appendChild(style)
+}
+
+/** Opens the document that the host app hands over. Never rejects: the page title tells how it went. */
+export const startViewerPage = async () => {
+  try {
+    await openDocument()
+  } catch (error) {
+    console.error(error)
+    report('office-error')
+  }
+}

@@ -1,0 +1,1 @@
+export { type MountConfig, mountViewer, type ShellState, type ViewerHandle, type ViewerProps } from './mount'

@@ -1,0 +1,121 @@
+import { translate } from '../locales'
+import type { DocumentSource, Viewer, ViewerOptions } from '../viewer'
+import { type FetchFile, type ReadingPhase, readDocumentSource, sourceType } from './source-reading'
+
+/** One run of the pipeline. */
+interface LoadToken {
+  abort: AbortController
+  phase: ReadingPhase
+  /** Until its load completes or fails. */
+  pending: boolean
+  /** Its source was handed to the core. */
+  rendering: boolean
+}
+
+export interface LoadOutcome {
+  loading: boolean
+  ready?: false
+  error?: unknown
+}
+
+interface PipelineSettings {
+  viewer: Viewer
+  pageHref: string
+  fetchFile?: FetchFile
+  getOptions(): ViewerOptions | undefined
+  /** A run started, handed its source over, failed, or ended without a document. */
+  onOutcome(outcome?: LoadOutcome): void
+  /** The phase changed within a run. */
+  onPhase(phase: ReadingPhase): void
+  onError?(error: unknown, source: DocumentSource): void
+}
+
+/** Reads sources and hands them to the core, one at a time: each run ends the one before it. */
+export const createLoadPipeline = (settings: PipelineSettings) => {
+  const { viewer, pageHref, fetchFile, getOptions, onOutcome, onPhase, onError } = settings
+  let source: DocumentSource | undefined
+  let current: LoadToken | undefined
+  let rendering: LoadToken | undefined
+
+  const abort = () => {
+    const token = current
+    current = undefined
+    token?.abort.abort()
+  }
+
+  const run = async (next: DocumentSource) => {
+    abort()
+    source = next
+    const token: LoadToken = { abort: new AbortController(), phase: 'reading', pending: true, rendering: false }
+    const { signal } = token.abort
+    const isCurrent = () => current === token && !signal.aborted
+    current = token
+    onOutcome({ loading: true })
+    try {
+      await viewer.prepare()
+      if (!isCurrent()) return undefined
+      const renderer = viewer.getRenderer(sourceType(next))
+      const read = await readDocumentSource(next, {
+        acceptsPdfUrl: renderer?.sourceAccess === 'stream-preferred' && renderer.load !== undefined,
+        fetchFile,
+        signal,
+        streaming: getOptions()?.pdf?.streaming,
+        pageHref,
+        onPhase(phase) {
+          if (!isCurrent()) return
+          token.phase = phase
+          onPhase(phase)
+        },
+      })
+      if (!isCurrent()) return undefined
+      if (read.buffer || read.file) token.phase = 'reading'
+      token.rendering = true
+      rendering = token
+      onOutcome()
+      return await viewer.load(read, { signal })
+    } catch (error) {
+      if (!isCurrent()) return undefined
+      token.pending = false
+      onOutcome({ loading: false, ready: false, error: error ?? new Error(translate(getOptions(), 'error.unknown')) })
+      onError?.(error, next)
+      throw error
+    } finally {
+      // The core may end a load without a word, for instance when the renderer itself was aborted.
+      if (isCurrent() && token.pending) {
+        token.pending = false
+        onOutcome({ loading: false })
+      }
+    }
+  }
+
+  return {
+    run,
+    abort,
+    get source() {
+      return source
+    },
+    get pending() {
+      return current?.pending ?? false
+    },
+    /** What the reader waits for. */
+    get phase() {
+      return current?.pending ? current.phase : undefined
+    },
+    /** The core draws the current source, so its events tell of it and not of the document before. */
+    get isRendering() {
+      return current !== undefined && current === rendering
+    },
+    /** False while a newer source is still being read: events of the shown document then say nothing new. */
+    get passesEvents() {
+      return current === rendering
+    },
+    complete() {
+      if (current) current.pending = false
+    },
+    /** Ends the current run and forgets its source. */
+    clear() {
+      abort()
+      rendering = source = undefined
+    },
+  }
+}

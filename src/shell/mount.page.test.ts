@@ -1,0 +1,140 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { FileRenderHandler, ViewerEvent } from '../viewer'
+import { type MountConfig, mountViewer, type ViewerHandle, type ViewerProps } from '.'
+
+let contexts: Parameters<FileRenderHandler>[3][] = []
+const handler: FileRenderHandler = async (bytes, target, _type, context) => {
+  contexts.push(context)
+  const text = new TextDecoder().decode(bytes)
+  if (text === 'broken') throw new Error('The file is broken.')
+  target.innerHTML = `<div style="height:4000px">${text}</div>`
+  return { $el: target, unmount: () => target.replaceChildren() }
+}
+const renderers = {
+  id: 'plain',
+  label: 'Plain',
+  definitions: [{ id: 'plain', label: 'Plain', category: 'office', extensions: ['plain'] }],
+  handlers: [{ rendererId: 'plain', handler }],
+}
+const options = { renderers, rendererMode: 'replace', locale: 'en' } as const
+
+let mounted: ViewerHandle[] = []
+const mount = (props: ViewerProps = {}, config: MountConfig = {}, container = document.createElement('div')) => {
+  container.style.height = '300px'
+  document.body.appendChild(container)
+  const viewer = mountViewer(container, { ...props, options: { ...options, ...props.options } }, config)
+  mounted.push(viewer)
+  return {
+    container,
+    viewer,
+    root: container.shadowRoot!,
+    shown: () => container.shadowRoot!.querySelector('.file-render')?.textContent,
+  }
+}
+const file = (text: string) => new File([text], `${text}.plain`)
+const ready = (viewer: ViewerHandle) => vi.waitFor(() => expect(viewer.getState().ready).toBe(true))
+
+afterEach(() => {
+  for (const viewer of mounted) viewer.destroy()
+  mounted = []
+  contexts = []
+  document.body.replaceChildren()
+})
+
+test('a mounted document is covered until it can be read', async () => {
+  const states: (string | null)[] = []
+  const onStateChange = () =>
+    states.push(
+      document.body.firstElementChild!.shadowRoot!.querySelector('[part~="source-status"]')?.textContent ?? null,
+    )
+  const { viewer, root, shown } = mount({ file: file('one'), onStateChange })
+  expect(states).toEqual(['Parsing file content...'])
+  const content = root.querySelector('.paxel-web-content')!
+  expect([content.hasAttribute('inert'), content.getAttribute('aria-busy')]).toEqual([true, 'true'])
+  await ready(viewer)
+  expect([shown(), states.at(-1), content.hasAttribute('inert')]).toEqual(['one', null, false])
+})
+
+test('the newer of two loads wins while the older still downloads', async () => {
+  const signals: AbortSignal[] = []
+  const fetchFile = vi.fn(
+    ({ signal }: { signal?: AbortSignal }) =>
+      new Promise<Blob>((resolve, reject) => {
+        signals.push(signal!)
+        if (signals.length > 1) resolve(new Blob(['new']))
+        else signal!.addEventListener('abort', () => reject(new Error('stopped')))
+      }),
+  )
+  const onError = vi.fn()
+  const { viewer, shown } = mount({ url: '/old.plain' }, { fetchFile, onError })
+  await vi.waitFor(() => expect(fetchFile).toHaveBeenCalled())
+  await viewer.load({ url: '/new.plain', options })
+  expect([shown(), signals[0]!.aborted, onError.mock.calls.length]).toEqual(['new', true, 0])
+})
+
+test.each([
+  ['a download that finds nothing', { url: '/missing.plain' }, 'Failed to fetch file: 404'],
+  ['a broken document', { file: new File(['broken'], 'a.plain') }, 'The file is broken.'],
+])('%s is reported once, in the shell or in the document’s place', async (_name, source, message) => {
+  const onError = vi.fn()
+  const fetchFile = 'url' in source ? () => Promise.reject(new Error('Failed to fetch file: 404 Not Found')) : undefined
+  const { viewer, root } = mount(source, { onError, fetchFile })
+  await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce())
+  const alerts = [...root.querySelectorAll('[role="alert"]')]
+  expect(alerts.map(alert => alert.textContent)).toEqual([expect.stringContaining(message)])
+  expect(viewer.getState()).toMatchObject({ loading: false, ready: false, error: expect.any(Error) })
+  await viewer.load({ file: file('fine'), options })
+  expect(root.querySelector('[role="alert"]')).toBeNull()
+})
+
+test('an update draws again only what looks different, and returns to the same place', async () => {
+  const source = file('one')
+  const { viewer, root } = mount({ file: source })
+  await ready(viewer)
+  const content = root.querySelector('.paxel-web-content')!
+  content.scrollTop = 1200
+  await viewer.update({ options: { ...options, toolbar: { zoom: false }, locale: 'de' } })
+  expect(contexts).toHaveLength(1)
+  await viewer.update({ options: { ...options, theme: 'dark' } })
+  expect([contexts.length, content.scrollTop]).toEqual([2, 1200])
+  await viewer.update({ file: file('two') })
+  expect([contexts.length, content.scrollTop]).toEqual([3, 0])
+  await viewer.update({ file: undefined })
+  expect(viewer.getState()).toMatchObject({ ready: true, lifecycle: { filename: 'preview.bin' } })
+})
+
+test('an option that a later load leaves out is gone', async () => {
+  const { viewer } = mount({ file: file('one'), options: { toolbar: { permissions: { download: false } } } })
+  await ready(viewer)
+  await viewer.load({ file: file('two'), options })
+  expect(contexts.at(-1)!.options.toolbar).toBeUndefined()
+})
+
+test('the page hears every event of the shown document before its listeners see the new state', async () => {
+  const seen: string[] = []
+  const onEvent = ({ type }: ViewerEvent) => seen.push(type)
+  const { viewer } = mount({ file: file('one'), onEvent })
+  const stop = viewer.subscribe((state, event) => seen.push(`${event?.type ?? 'now'} ${state.ready}`))
+  await ready(viewer)
+  stop()
+  expect(seen[0]).toBe('now false')
+  expect(seen.slice(-2)).toEqual(['load-complete', 'load-complete true'])
+})
+
+test('a shell leaves the page as it was, and can be mounted again on the same element', async () => {
+  const { container, viewer, root } = mount({ file: file('one') })
+  await ready(viewer)
+  viewer.destroy()
+  expect([root.childElementCount, root.adoptedStyleSheets.length]).toEqual([0, 0])
+  const again = mount({ file: file('two') }, {}, container)
+  await ready(again.viewer)
+  expect([container.shadowRoot === root, again.shown()]).toEqual([true, 'two'])
+  again.viewer.destroy()
+
+  const foreign = document.createElement('div')
+  foreign.attachShadow({ mode: 'open' }).innerHTML = '<p>theirs</p>'
+  const guest = mount({}, {}, foreign)
+  expect(foreign.shadowRoot!.querySelector('[data-paxel-mount-boundary]')).not.toBeNull()
+  guest.viewer.destroy()
+  expect(foreign.shadowRoot!.innerHTML).toBe('<p>theirs</p>')
+})

@@ -1,0 +1,302 @@
+import {
+  type ApplyViewStateOptions,
+  applySurfaceBackground,
+  cloneViewState,
+  createViewer,
+  type DocumentAnchor,
+  type DocumentSource,
+  defaultRendererRegistry,
+  type FitMode,
+  injectStyleText,
+  isShadowRoot,
+  type LifecyclePayload,
+  listenToQuery,
+  mergeZoomAvailability,
+  normalizeDensity,
+  normalizeTheme,
+  type OperationAvailability,
+  type PrintRequest,
+  queryDarkScheme,
+  type RendererRegistry,
+  type SearchState,
+  type ViewerEvent,
+  type ViewerOptions,
+  type ViewState,
+  type ZoomState,
+} from '../viewer'
+import { createPart } from './elements'
+import { createLoadPipeline } from './load-pipeline'
+import { createMountRoot } from './mount-root'
+import { renderRelevantOptionsChanged, replacingOptions } from './option-changes'
+import { type FetchFile, type ReadingPhase, sourceType } from './source-reading'
+import { createSourceStatus } from './source-status'
+import { shellStyle } from './style'
+
+/** What an embedding page passes: a document, options and listeners. */
+export interface ViewerProps extends DocumentSource {
+  options?: ViewerOptions | null
+  onEvent?(event: ViewerEvent): void
+  /** Called after each change; changes of the shell's own making come without an event. */
+  onStateChange?(state: ShellState, event?: ViewerEvent): void
+}
+
+/** What holds as long as the shell is mounted. */
+export interface MountConfig {
+  registry?: RendererRegistry
+  fetchFile?: FetchFile
+  onError?(error: unknown, source: DocumentSource): void
+}
+
+export interface ShellState {
+  loading: boolean
+  ready: boolean
+  error?: unknown
+  lastEvent?: ViewerEvent
+  lifecycle?: LifecyclePayload
+  availability?: OperationAvailability
+  search?: SearchState
+  zoom?: ZoomState
+  location?: DocumentAnchor | null
+  viewState?: ViewState | null
+}
+
+type StateListener = (state: ShellState, event?: ViewerEvent) => void
+
+const hasDocumentSource = ({ url, file, buffer }: DocumentSource) => Boolean(url || file || buffer)
+
+const pickDocumentSource = (props: DocumentSource): DocumentSource | undefined => {
+  if (!hasDocumentSource(props)) return undefined
+  const { url, file, buffer, filename, name, type, size } = props
+  return { url, file, buffer, filename: filename ?? name, name, type, size }
+}
+
+const sameDocumentSource = (left: DocumentSource | undefined, right: DocumentSource | undefined) => {
+  if (!left || !right) return left === right
+  const keys = ['url', 'file', 'buffer', 'filename', 'name', 'type', 'size'] as const
+  return keys.every(key => Object.is(left[key], right[key]))
+}
+
+/** Builds the viewer's shell in an element and opens the document that the props carry. */
+export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = {}, config: MountConfig = {}) => {
+  if (typeof window === 'undefined' || typeof document === 'undefined') {
+    throw new Error('Korvel Paxel can only be mounted in a browser DOM environment.')
+  }
+  let props = initialProps
+  let destroyed = false
+  let lastVersion = -1
+  const state: ShellState = { loading: false, ready: false }
+  const subscribers = new Set<StateListener>()
+  const getOptions = () => props.options ?? undefined
+
+  // --- Elements ---
+
+  const page = container.ownerDocument
+  const { root, boundary } = createMountRoot(container, getOptions())
+  root.replaceChildren()
+  const style = injectStyleText(root, shellStyle, { adoptedStyleSheet: isShadowRoot(root) })
+  const shell = createPart(page, 'paxel-web-shell', 'shell')
+  const toolbar = createPart(page, 'paxel-web-toolbar', 'toolbar')
+  const content = createPart(page, 'paxel-web-content', 'content')
+  content.dataset.viewerScrollContainer = 'true'
+  shell.append(toolbar, content)
+  root.appendChild(shell)
+  const updateStatus = createSourceStatus(shell, content)
+
+  const drawToolbar = () => {
+    shell.dataset.viewerTheme = normalizeTheme(getOptions()?.theme)
+    shell.dataset.viewerDensity = normalizeDensity(getOptions()?.ui?.density)
+    applySurfaceBackground(shell, getOptions())
+    toolbar.hidden = true
+  }
+
+  // --- State ---
+
+  const viewer = createViewer(content, {
+    // Asked for only where the options add to the built-in renderers.
+    get registry() {
+      return config.registry ?? defaultRendererRegistry()
+    },
+    options: getOptions(),
+    onEvent: event => reduceViewerEvent(event),
+  })
+  const pipeline = createLoadPipeline({
+    viewer,
+    pageHref: page.location?.href ?? '',
+    fetchFile: config.fetchFile,
+    getOptions,
+    onOutcome(outcome) {
+      if (outcome) Object.assign(state, { error: undefined }, outcome)
+      notify()
+    },
+    onPhase: phase => showStatus(phase),
+    onError: config.onError,
+  })
+
+  const getZoom = () => state.zoom ?? viewer.getZoomState()
+  const getAvailability = () => mergeZoomAvailability(state.availability ?? viewer.getCapabilities(), getZoom())
+  const getSnapshot = (): ShellState => ({
+    ...state,
+    availability: getAvailability(),
+    ...(state.search && { search: { ...state.search, matches: [...state.search.matches] } }),
+    ...(state.zoom && { zoom: { ...state.zoom } }),
+    ...(state.location && { location: { ...state.location } }),
+    ...(state.viewState && { viewState: cloneViewState(state.viewState) }),
+  })
+  const showStatus = (phase: ReadingPhase | undefined) =>
+    updateStatus({
+      phase,
+      error: state.error,
+      type: pipeline.source ? sourceType(pipeline.source) : '',
+      options: getOptions(),
+      renderErrorShown:
+        Boolean(state.error) && pipeline.isRendering && content.querySelector('.paxel-render-error') !== null,
+    })
+
+  const notify = (event?: ViewerEvent) => {
+    const snapshot = getSnapshot()
+    drawToolbar()
+    showStatus(pipeline.phase)
+    props.onStateChange?.(snapshot, event)
+    for (const listener of [...subscribers]) listener(snapshot, event)
+  }
+
+  const reduceViewerEvent = (event: ViewerEvent) => {
+    if (destroyed || !pipeline.passesEvents) return
+    switch (event.type) {
+      case 'load-start':
+      case 'load-complete':
+      case 'unload-start':
+      case 'unload-complete':
+        if (event.payload.version < lastVersion) return
+        lastVersion = event.payload.version
+        state.lifecycle = event.payload
+        state.ready = event.type === 'load-complete'
+        if (state.ready) pipeline.complete()
+        state.loading = event.type.endsWith('-start') || (event.type === 'unload-complete' && pipeline.pending)
+        if (event.type === 'load-start') {
+          state.error = state.search = undefined
+          // The area keeps its position while its content is exchanged; another document begins at its top.
+          content.scrollTop = content.scrollLeft = 0
+        }
+        break
+      case 'operation-availability-change':
+        state.availability = event.payload
+        break
+      case 'search-change':
+        state.search = event.payload
+        break
+      case 'location-change':
+        state.location = event.payload
+        break
+      case 'zoom-change':
+        state.zoom = event.payload
+        break
+      case 'view-state-change':
+        state.viewState = event.payload.state
+        break
+    }
+    state.lastEvent = event
+    props.onEvent?.(event)
+    notify(event)
+  }
+
+  // --- Loading ---
+
+  /** Loads a source; a view state taken before is restored once the document shows. */
+  const load = async (source: DocumentSource, keptView?: ViewState | null) => {
+    const session = await pipeline.run(source)
+    if (session && keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
+  }
+  const reloadKeepingView = async () => {
+    if (!pipeline.source) return
+    // The pipeline has shown and reported a failure already.
+    await load(pipeline.source, viewer.getViewState()).catch(() => {})
+  }
+  const stopSchemeQuery = listenToQuery(queryDarkScheme(page.defaultView), () => {
+    if (normalizeTheme(getOptions()?.theme) !== 'system') return
+    drawToolbar()
+    void reloadKeepingView()
+  })
+
+  drawToolbar()
+  const firstSource = pickDocumentSource(props)
+  // A failure is shown and reported by the pipeline; nobody here waits for it.
+  if (firstSource) load(firstSource).catch(() => {})
+
+  return {
+    container,
+    async load(next: ViewerProps) {
+      if (destroyed) return
+      const previous = getOptions()
+      props = next
+      viewer.updateOptions(replacingOptions(previous, getOptions()))
+      drawToolbar()
+      const source = pickDocumentSource(next)
+      if (source) await load(source)
+    },
+    async update(patch: Partial<ViewerProps> = {}) {
+      if (destroyed) return
+      const previous = getOptions()
+      const options = patch.options ?? previous
+      const changed = renderRelevantOptionsChanged(previous, options)
+      props = { ...props, ...patch, options }
+      const source = pickDocumentSource(props)
+      const same = sameDocumentSource(pipeline.source, source)
+      const keptView = same && changed ? viewer.getViewState() : null
+      viewer.updateOptions(replacingOptions(previous, options))
+      drawToolbar()
+      if (same && !changed) return
+      if (source) return load(source, keptView)
+      pipeline.clear()
+      Object.assign(state, { loading: false, ready: false, error: undefined })
+      notify()
+      await viewer.load({ filename: 'preview.bin' })
+    },
+    async reload() {
+      if (!destroyed && pipeline.source) await load(pipeline.source)
+    },
+    destroy() {
+      if (destroyed) return
+      destroyed = true
+      pipeline.abort()
+      stopSchemeQuery()
+      void viewer.destroy('component-unmount')
+      style.remove()
+      root.replaceChildren()
+      boundary?.remove()
+    },
+    getApi: () => viewer,
+    downloadOriginalFile: () => viewer.download(),
+    printRenderedHtml: (request?: PrintRequest) => viewer.print(request),
+    printWithMask: (request?: PrintRequest) => viewer.printWithMask(request),
+    async exportRenderedHtml() {
+      await viewer.exportHtml({ download: true })
+    },
+    zoomIn: viewer.zoomIn,
+    zoomOut: viewer.zoomOut,
+    resetZoom: viewer.resetZoom,
+    fitToView: (mode?: FitMode) => viewer.fitToView(mode),
+    getViewState: viewer.getViewState,
+    applyViewState: (wanted: ViewState, apply?: ApplyViewStateOptions) => viewer.applyViewState(wanted, apply),
+    searchDocument: viewer.search,
+    clearDocumentSearch: viewer.clearSearch,
+    nextSearchResult: viewer.nextSearchResult,
+    previousSearchResult: viewer.previousSearchResult,
+    collectDocumentAnchors: viewer.collectDocumentAnchors,
+    scrollToAnchor: viewer.scrollToDocumentAnchor,
+    scrollToLine: viewer.scrollToLine,
+    getDocumentTextChunks: () => viewer.getDocumentTextChunks(),
+    getOperationAvailability: getAvailability,
+    getZoomState: viewer.getZoomState,
+    getSearchState: viewer.getSearchState,
+    getState: getSnapshot,
+    /** Calls the listener at once and after each change. Answers how to stop. */
+    subscribe(listener: StateListener) {
+      subscribers.add(listener)
+      listener(getSnapshot())
+      return () => void subscribers.delete(listener)
+    },
+  }
+}
+
+export type ViewerHandle = ReturnType<typeof mountViewer>

@@ -1,0 +1,86 @@
+import {
+  baseFileName,
+  type DocumentSource,
+  defaultFileName,
+  describeRemoteSource,
+  displayFileName,
+  extensionOfBaseName,
+  normalizeUrlPath,
+  readAsArrayBuffer,
+  toFile,
+} from '../viewer'
+
+export type ReadingPhase = 'reading' | 'downloading' | 'streamingPdf'
+
+export interface FetchRequest {
+  url: string
+  signal?: AbortSignal
+  source?: DocumentSource
+}
+
+/** Downloads a document for the shell. */
+export type FetchFile = (request: FetchRequest) => Promise<Blob | File | ArrayBuffer | null | undefined>
+
+export const sourceFileName = ({ filename, name, file, url, type }: DocumentSource) => {
+  const given = filename || name
+  if (given) return baseFileName(given, type ? `preview.${type}` : undefined)
+  return displayFileName({ file, url, fallback: defaultFileName })
+}
+
+export const sourceType = (source: DocumentSource) => source.type || extensionOfBaseName(sourceFileName(source))
+
+export const defaultFetchFile: FetchFile = async ({ url, signal }) => {
+  if (typeof fetch !== 'function') throw new Error('fetch is not available in the current environment.')
+  const response = await fetch(normalizeUrlPath(url) ?? url, { signal })
+  if (!response.ok) throw new Error(`Failed to fetch file: ${response.status} ${response.statusText}`)
+  return response.blob()
+}
+
+export interface ReadOptions {
+  /** The renderer reads PDFs from their URL piece by piece. */
+  acceptsPdfUrl?: boolean
+  fetchFile?: FetchFile
+  signal?: AbortSignal
+  streaming?: unknown
+  pageHref?: string
+  onPhase?(phase: ReadingPhase): void
+}
+
+/** Turns what a page passed into bytes, or into a URL that the renderer streams. A buffer wins over a file and a URL. */
+export const readDocumentSource = async (source: DocumentSource, options: ReadOptions): Promise<DocumentSource> => {
+  const { acceptsPdfUrl, fetchFile, signal, streaming, pageHref, onPhase } = options
+  const { buffer, url, size } = source
+  const filename = sourceFileName(source)
+  const type = sourceType(source)
+
+  const readFile = async (input: unknown): Promise<DocumentSource> => {
+    onPhase?.('reading')
+    const file = toFile(input, filename)
+    const bytes = await readAsArrayBuffer(file)
+    return {
+      file,
+      buffer: bytes,
+      filename: file.name || filename,
+      type: type || extensionOfBaseName(file.name),
+      size: size ?? file.size,
+      url,
+    }
+  }
+
+  if (buffer) {
+    onPhase?.('reading')
+    return { buffer, filename, type, size: size ?? buffer.byteLength, url }
+  }
+  if (source.file) return readFile(source.file)
+  if (!url) return { filename, type }
+
+  const remote = describeRemoteSource({ url, filename, type, pageHref, streaming })
+  if (!fetchFile && acceptsPdfUrl && remote.streamPdf) {
+    onPhase?.('streamingPdf')
+    return { url: remote.url, filename: remote.filename, type: remote.extension, size }
+  }
+  onPhase?.('downloading')
+  const body = await (fetchFile ?? defaultFetchFile)({ url, signal, source })
+  if (body === undefined || body === null) throw new Error('Downloaded file is empty.')
+  return readFile(body)
+}

@@ -1,0 +1,25 @@
+// Frames stand still in a hidden web view, and the host may hide it until the document is ready: hence the timer.
+
+const patience = 250
+
+const waitForFrames = (count: number, view: Window) =>
+  new Promise<void>(resolve => {
+    if (typeof view.requestAnimationFrame !== 'function') return void view.setTimeout(resolve, 0)
+    const finish = () => {
+      view.cancelAnimationFrame(frame)
+      view.clearTimeout(timer)
+      resolve()
+    }
+    const next = () => {
+      if (--count) frame = view.requestAnimationFrame(next)
+      else finish()
+    }
+    let frame = view.requestAnimationFrame(next)
+    const timer = view.setTimeout(finish, patience)
+  })
+
+/** Resolves in the next frame, after 250 ms at the latest. */
+export const waitForFrame = (view: Window = window) => waitForFrames(1, view)
+
+/** Resolves once what stands in the page now has been painted, after 250 ms at the latest. */
+export const waitForPaint = (view: Window = window) => waitForFrames(2, view)
