@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, rmSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
+import { writeAssetReport } from './asset-report.mjs'
 import { copies, scripts } from './web-root.mjs'
 
 const repository = fileURLToPath(new URL('..', import.meta.url))
@@ -74,6 +75,7 @@ export const buildWebRoot = async out => {
     mkdirSync(join(out, dirname(to)), { recursive: true })
     cpSync(join(repository, from), join(out, to), { recursive: true })
   }
+  await writeAssetReport(out, repository)
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
