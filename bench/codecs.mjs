@@ -8,7 +8,9 @@ import { build } from 'vite'
 
 const repository = fileURLToPath(new URL('..', import.meta.url))
 const out = join(repository, '.cache/bench-codecs')
-const entry = Object.fromEntries(['inflate'].map(name => [name, join(repository, `src/codecs/core/${name}.ts`)]))
+const entry = Object.fromEntries(
+  ['inflate', 'vector'].map(name => [name, join(repository, `src/codecs/core/${name}.ts`)]),
+)
 await build({
   configFile: false,
   logLevel: 'warn',
@@ -18,12 +20,13 @@ await build({
 const load = name => import(pathToFileURL(join(out, `${name}.js`)).href)
 
 /**
- * The best of several runs, in milliseconds.
+ * The best run of at least three and two seconds, in milliseconds.
  * @param {() => unknown} run
  */
 const time = run => {
   let best = Number.POSITIVE_INFINITY
-  for (let turn = 0; turn < 5; turn++) {
+  const begin = performance.now()
+  for (let turn = 0; turn < 3 || performance.now() - begin < 2000; turn++) {
     const start = performance.now()
     run()
     best = Math.min(best, performance.now() - start)
@@ -50,6 +53,26 @@ report(
 report(
   '  the same by fflate',
   time(() => unzlibSync(packed, { out: new Uint8Array(plain.length) })),
+)
+
+/** @param {number} type @param {number[]} values */
+const record = (type, ...values) => Buffer.from(Uint32Array.of(type, 8 + values.length * 4, ...values).buffer)
+/** @param {number} count */
+const values = count => Array.from({ length: count }, () => Math.floor(random() * 1000))
+const metafile = Buffer.concat([
+  record(1, 0, 0, 1000, 1000, ...values(18)),
+  record(17, 8),
+  ...Array.from({ length: 10_000 / 4 }, () => [
+    record(27, ...values(2)),
+    record(54, ...values(2)),
+    record(3, 0, 0, 0, 0, 8, ...values(16)),
+    record(84, 0, 0, 0, 0, 1, 0, 0, ...values(2), 8, 92, 0x100, 60, ...values(8), ...new Array(4).fill(0x410042)),
+  ]).flat(),
+])
+const { convertMetafileToSvg } = await load('vector')
+report(
+  'convert a metafile of 10,000 records',
+  time(() => convertMetafileToSvg('image/emf', metafile)),
 )
 
 rmSync(out, { recursive: true })

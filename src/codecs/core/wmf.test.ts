@@ -1,0 +1,201 @@
+import { expect, test } from 'vitest'
+import { drawing, errorCode, wmf, wmfRecord } from './test-metafiles'
+import { convertMetafileToSvg, type VectorOptions } from './vector'
+
+const convert = (records: Uint8Array[], file?: Parameters<typeof wmf>[1], options?: VectorOptions) =>
+  convertMetafileToSvg('image/wmf', wmf(records, file), options)
+
+const text = (value: string) => Uint8Array.from(Buffer.from(value, 'latin1'))
+const pen = (style: number, width: number, color: number) =>
+  wmfRecord(0x02fa, style, width, 0, color & 0xffff, color >>> 16)
+const brush = (style: number, color: number, hatch = 0) => wmfRecord(0x02fc, style, color & 0xffff, color >>> 16, hatch)
+const select = (index: number) => wmfRecord(0x012d, index)
+const rectangle = wmfRecord(0x041b, 50, 100, 10, 20)
+const end = wmfRecord(0)
+
+test('draws into the box of the placeable header, or fills any frame without one', () => {
+  const placed = convert([rectangle, end], { box: [400, 200, 0, 0] })
+  expect(placed).toMatchObject({ width: 400, height: 200, sourceMime: 'image/wmf', recordCount: 2 })
+  expect(new TextDecoder().decode(placed?.bytes)).toContain('viewBox="0 0 400 200" preserveAspectRatio="xMinYMin meet"')
+
+  const window = wmfRecord(0x020c, 1000, 2000)
+  const free = convert([window, rectangle])
+  expect(new TextDecoder().decode(free?.bytes)).toContain('viewBox="0 0 1000 1000" preserveAspectRatio="none"')
+  expect(drawing(free)).toContain('<rect x="10" y="10" width="40" height="40"')
+  expect(free?.dataUrl).toBe(`data:image/svg+xml;base64,${Buffer.from(free?.bytes ?? []).toString('base64')}`)
+  expect(convert([window, end])).toBeNull()
+})
+
+test('draws lines and areas with the selected pen and brush', () => {
+  const records = [
+    pen(1, 2, 0x0000ff),
+    brush(0, 0x336699),
+    select(0),
+    select(1),
+    wmfRecord(0x0214, 5, 1),
+    wmfRecord(0x0213, 7, 3),
+    wmfRecord(0x0325, 2, 0, 0, 9, 9),
+    wmfRecord(0x0213, 8, 4),
+    wmfRecord(0x0538, 3, 4, 0, 3, 0, 0, 9, 0, 9, 9, 0, 9, 3, 3, 6, 3, 6, 6),
+    wmfRecord(0x061c, 4, 6, 50, 100, 0, 0),
+    wmfRecord(0x0418, 50, 100, 0, 0),
+  ]
+  const stroke = 'stroke="#ff0000" stroke-width="2"'
+  const dash = 'stroke-dasharray="8 4"'
+  const area = `${stroke} ${dash} fill="#996633" fill-rule="evenodd"`
+  expect(drawing(convert(records)).split('\n')).toEqual([
+    `<line x1="1" y1="5" x2="3" y2="7" ${stroke} fill="none" ${dash}/>`,
+    `<polyline points="0,0 9,9" ${stroke} fill="none" ${dash}/>`,
+    // The line between has left the current position where it was.
+    `<line x1="3" y1="7" x2="4" y2="8" ${stroke} fill="none" ${dash}/>`,
+    `<path d="M0,0L9,0L9,9L0,9Z M3,3L6,3L6,6Z" ${area}/>`,
+    `<rect x="0" y="0" width="100" height="50" rx="3" ry="2" ${area}/>`,
+    `<ellipse cx="50" cy="25" rx="50" ry="25" ${area}/>`,
+  ])
+})
+
+test('numbers objects as the format does', () => {
+  const colors = [0x000001, 0x000002, 0x000003, 0x000004]
+  const palette = wmfRecord(0x00f7, 0x300, 0)
+  const records = [
+    palette,
+    ...colors.slice(0, 2).map(color => brush(0, color)),
+    wmfRecord(0x01f0, 1),
+    ...colors.slice(2).map(color => brush(0, color)),
+    ...[1, 2, 3].flatMap(index => [select(index), rectangle]),
+    // A palette, an empty slot and a slot that isn't there leave the brush as it is.
+    ...[0, 5, 99].flatMap(index => [select(index), rectangle]),
+  ]
+  const converted = convert(records)
+  const fills = [...drawing(converted).matchAll(/ fill="(.*?)"/g)].map(match => match[1])
+  expect(fills).toEqual(['#030000', '#020000', '#040000', '#040000', '#040000', '#040000'])
+  expect(converted?.unsupportedRecordTypes).toEqual([0x00f7])
+  expect(errorCode(() => convert(records, { objects: 3 }))).toBe('METAFILE_OBJECT_LIMIT')
+  expect(drawing(convert(records, { objects: 3 }, { tolerant: true }))).toBe(drawing(converted))
+})
+
+test('hatches areas, with a tile for each background', () => {
+  const records = [
+    brush(2, 0, 4),
+    select(0),
+    rectangle,
+    wmfRecord(0x0102, 2),
+    rectangle,
+    wmfRecord(0x0201, 0xff, 0),
+    rectangle,
+    rectangle,
+    brush(3, 0x00ff00),
+    select(1),
+    rectangle,
+  ]
+  const converted = convert(records)
+  const svg = drawing(converted)
+  expect(svg.match(/<pattern /g)).toHaveLength(3)
+  expect(svg).toContain('height="8"><rect width="8" height="8" fill="#ff0000"/><path d="M0 4H8M4 0V8"')
+  expect([...svg.matchAll(/ fill="(url.*?|#00.*?)"/g)].map(match => match[1])).toEqual([
+    'url(#mf-pattern-1)',
+    'url(#mf-pattern-2)',
+    'url(#mf-pattern-3)',
+    'url(#mf-pattern-3)',
+    '#00ff00',
+  ])
+  expect(converted?.unsupportedRecordTypes).toEqual([0x02fc])
+})
+
+test('clips until the state is restored', () => {
+  const svg = drawing(
+    convert([
+      wmfRecord(0x001e),
+      wmfRecord(0x0416, 40, 40, 0, 0),
+      wmfRecord(0x0415, 20, 20, 0, 0),
+      rectangle,
+      wmfRecord(0x0127, -5),
+      rectangle,
+      wmfRecord(0x0127, -1),
+      rectangle,
+    ]),
+  )
+  expect(svg).toContain('<clipPath id="mf-clip-1" clipPathUnits="userSpaceOnUse"><path d="M0,0L40,0L40,40L0,40Z"')
+  expect(svg).toContain('<mask id="mf-clip-2"')
+  const inside = '<g clip-path="url(#mf-clip-1)"><g mask="url(#mf-clip-2)"><rect'
+  expect(
+    svg
+      .split('</defs>\n')[1]
+      .split('\n')
+      .map(line => line.startsWith(inside)),
+  ).toEqual([true, true, false])
+})
+
+const font = (charset: number, face: string) =>
+  wmfRecord(0x02fb, -20, 0, 900, 0, 700, 0x0001, charset << 8, 0, 0, text(`${face}\0`))
+
+test('writes text with its font, code page and spacing', () => {
+  const chinese = Uint8Array.from([0xd6, 0xd0, 0x41, 0xce, 0xc4])
+  const records = [
+    font(204, 'Arial Cyr'),
+    font(134, 'SimSun'),
+    select(0),
+    wmfRecord(0x0521, 3, Uint8Array.from([0xc0, 0x5c, 0x3d, 0]), 30, 10),
+    select(1),
+    wmfRecord(0x012e, 24),
+    wmfRecord(0x0a32, 30, 10, 5, 0, chinese, Uint8Array.of(0), 20, 0, 10, 20, 0),
+  ]
+  const [plain, spaced] = drawing(convert(records)).split('\n')
+  expect(plain).toContain('transform="matrix(0 -1 1 0 10 30)" fill="#000000" font-size="20" font-family="Arial Cyr"')
+  expect(plain).toContain(
+    'dominant-baseline="text-before-edge" font-weight="700" font-style="italic">А&#92;&#61;</text>',
+  )
+  // Spacing comes for each byte, and a Chinese character has two.
+  const spans = [...spaced.matchAll(/<tspan x="(.*?)" y="0">(.*?)</g)].map(match => [match[1], match[2]])
+  expect(spans).toEqual([
+    ['0', '中'],
+    ['20', 'A'],
+    ['30', '文'],
+  ])
+  expect(drawing(convert(records, {}, { tolerant: true }))).toContain('font-family="Arial"')
+})
+
+test('paints, clips and turns text as its options say', () => {
+  const svg = drawing(
+    convert([wmfRecord(0x0a32, 0, 0, 2, 0x0086, 0, 0, 40, 20, text('ab')), wmfRecord(0x0521, 2, text('cd'), 0, 0)]),
+  )
+  const [background, clipped, free] = svg.split('</defs>\n')[1].split('\n')
+  expect(background).toBe('<path d="M0,0L40,0L40,20L0,20Z" fill="#ffffff" stroke="none"/>')
+  expect(clipped).toMatch(/^<g clip-path="url\(#mf-clip-1\)"><text .* direction="rtl" .*>ab<\/text><\/g>$/)
+  expect(free).toMatch(/^<text .*>cd<\/text>$/)
+})
+
+test('text can go on where the last text ended', () => {
+  const converted = convert([
+    wmfRecord(0x012e, 1),
+    wmfRecord(0x0214, 10, 20),
+    wmfRecord(0x0a32, 0, 0, 2, 0, text('ab'), 30, 40),
+    wmfRecord(0x0521, 1, text('c'), 0, 0),
+    wmfRecord(0x0521, 1, text('d'), 0, 0),
+  ])
+  const places = [...drawing(converted).matchAll(/matrix\(1 0 0 1 (.*?)\)/g)].map(match => match[1])
+  expect(places).toEqual(['20 10', '90 10', '96.6 10'])
+  expect(converted?.unsupportedRecordTypes).toEqual([0x0521])
+})
+
+test.each<[string, Uint8Array, string, number]>([
+  ['a record past the end', wmfRecord(0x0213, 0, 0).fill(99, 0, 1), 'METAFILE_RECORD_LENGTH', 32],
+  ['a short record', wmfRecord(0x0213, 0), 'METAFILE_RECORD_LENGTH', 32],
+  ['missing points', wmfRecord(0x0324, 3, 0, 0, 9, 9), 'METAFILE_POINTS', 32],
+  ['missing polygons', wmfRecord(0x0538, 3, 1), 'METAFILE_POINTS', 32],
+  ['text past its record', wmfRecord(0x0521, 9, 0, 0, 0), 'METAFILE_TEXT', 32],
+  ['a negative text length', wmfRecord(0x0a32, 0, 0, -1, 0), 'METAFILE_TEXT', 32],
+  ['missing spacing', wmfRecord(0x0a32, 0, 0, 2, 0, text('ab'), 1), 'METAFILE_TEXT', 32],
+])('refuses %s, or draws what is sound', (_, damaged, code, offset) => {
+  const file = wmf([rectangle, damaged, rectangle])
+  expect(() => convertMetafileToSvg('image/wmf', file)).toThrowError(expect.objectContaining({ code, offset }))
+  expect(drawing(convertMetafileToSvg('image/wmf', file, { tolerant: true }))).toContain('<rect ')
+})
+
+test('gives nothing for data without a header', () => {
+  expect(convertMetafileToSvg('image/wmf', wmf([]).subarray(0, 17))).toBeNull()
+  expect(convertMetafileToSvg('image/wmf', wmf([], { box: [0, 0, 9, 9] }).subarray(0, 39))).toBeNull()
+  expect(errorCode(() => convertMetafileToSvg('image/wmf', wmf([], { box: [0, 0, 9, 9] }).subarray(0, 20)))).toBe(
+    'METAFILE_HEADER',
+  )
+})
