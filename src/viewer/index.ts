@@ -36,6 +36,20 @@ export { buildErrorState, buildUnsupportedState } from './preview-state'
 export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './print-page'
 export { queryAllDeep } from './providers'
 export type { RendererRegistry } from './registry'
+export {
+  type AddressPolicy,
+  bookmarkSwitchHref,
+  type DocumentLinkPolicy,
+  documentSanitizer,
+  isSafeInlineCss,
+  resolveDocumentLink,
+  resolveLinkHref,
+  resolveResourceUrl,
+  sanitizeDocPageHtml,
+  sanitizeForeignHtml,
+  sanitizeForeignHtmlToString,
+  sanitizeHtml,
+} from './sanitizer'
 export { findScrollContainer } from './scroll-container'
 export { emptySearchState, findSearchProvider, registerSearchProvider, unregisterSearchProvider } from './search'
 export {
