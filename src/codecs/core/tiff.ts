@@ -207,8 +207,10 @@ const reversedBits = Uint8Array.from({ length: 256 }, (_, byte) =>
   Number.parseInt(byte.toString(2).padStart(8, '0').split('').reverse().join(''), 2),
 )
 
+type Samples = Uint8Array | Uint16Array
+
 /** Turns the bytes of one row into its samples. */
-const unpackRow = (bytes: Uint8Array, row: Uint16Array, depth: number, isLittleEndian: boolean) => {
+const unpackRow = (bytes: Uint8Array, row: Samples, depth: number, isLittleEndian: boolean) => {
   if (depth === 8) {
     row.set(bytes)
   } else if (depth === 16) {
@@ -222,6 +224,12 @@ const unpackRow = (bytes: Uint8Array, row: Uint16Array, depth: number, isLittleE
       row[index] = (bytes[bit >> 3] >> (8 - depth - (bit & 7))) & mask
     }
   }
+}
+
+/** Undoes the predictor, for which each sample is the difference from the one before it in its channel. */
+const addDifferences = (row: Samples, channels: number, depth: number) => {
+  const mask = (1 << depth) - 1
+  for (let at = channels; at < row.length; at++) row[at] = (row[at] + row[at - channels]) & mask
 }
 
 /** The strips or tiles of a page: their size in pixels, and where their data lie. */
@@ -251,9 +259,9 @@ const readSamples = (file: TiffFile, fields: Fields, layout: Layout, maxBytes: n
   const rowBytes = Math.ceil((blockWidth * channels * depth) / 8)
   if (rowBytes * blockHeight > maxBytes) throw new PptError('LIMIT_ASSETS', 'TIFF tile/strip exceeds the raster budget')
 
-  const page = new (depth === 16 ? Uint16Array : Uint8Array)(width * height * samples)
-  const row = new Uint16Array(blockWidth * channels)
-  const mask = 2 ** depth - 1
+  const SampleArray = depth === 16 ? Uint16Array : Uint8Array
+  const page: Samples = new SampleArray(width * height * samples)
+  const row: Samples = new SampleArray(blockWidth * channels)
   for (const [index, offset] of blocks.offsets.entries()) {
     const plane = Math.floor(index / blocks.perPlane)
     const position = index % blocks.perPlane
@@ -267,9 +275,7 @@ const readSamples = (file: TiffFile, fields: Fields, layout: Layout, maxBytes: n
 
     for (let y = 0; y < visibleRows; y++) {
       unpackRow(data.subarray(y * rowBytes, (y + 1) * rowBytes), row, depth, file.isLittleEndian)
-      if (layout.hasPredictor) {
-        for (let at = channels; at < row.length; at++) row[at] = (row[at] + row[at - channels]) & mask
-      }
+      if (layout.hasPredictor) addDifferences(row, channels, depth)
       const start = ((top + y) * width + left) * samples
       if (!isPlanar) page.set(row.subarray(0, visibleSamples), start)
       else for (let x = 0; x < visibleSamples; x++) page[start + x * samples + plane] = row[x]
@@ -290,7 +296,7 @@ const orientations: ((x: number, y: number, right: number, bottom: number) => [n
   (x, y, right) => [y, right - x],
 ]
 
-const toRgba = (page: Uint8Array | Uint16Array, fields: Fields, layout: Layout) => {
+const toRgba = (page: Samples, fields: Fields, layout: Layout) => {
   const { width, height, samples, depth, photometric, orientation } = layout
   const levels = 2 ** depth
   const colorMap = fields.colorMap ?? []

@@ -35,3 +35,15 @@ export class Utf8Writer {
     this.bytes = grown
   }
 }
+
+/** One UTF-8 document of texts and of what writers hold. */
+export const joinUtf8 = (...parts: (string | Utf8Writer)[]) => {
+  const encoded = parts.map(part => (typeof part === 'string' ? encoder.encode(part) : part.written()))
+  const document = new Uint8Array(encoded.reduce((length, { length: more }) => length + more, 0))
+  let end = 0
+  for (const part of encoded) {
+    document.set(part, end)
+    end += part.length
+  }
+  return document
+}

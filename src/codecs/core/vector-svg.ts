@@ -1,6 +1,7 @@
 // The SVG text of a metafile conversion: numbers, elements, definitions, clips and the finished document.
 
 import { PptError } from './errors'
+import { joinUtf8 } from './utf8-writer'
 import { dataUrlFromBytes } from './utils'
 import {
   FRAME_BYTES,
@@ -12,8 +13,6 @@ import {
   rectHeight,
   rectWidth,
 } from './vector-context'
-
-const encoder = new TextEncoder()
 
 export interface ConvertedMetafile {
   mime: 'image/svg+xml'
@@ -154,14 +153,7 @@ export const finalizeSvg = (
   const reserved = context.tolerant ? FRAME_BYTES : 0
   requireOutput(context, frame.join('').length - reserved, 'Converted SVG exceeds the remaining asset byte budget')
 
-  const [opening, between, closing] = frame.map(text => encoder.encode(text))
-  const parts = [opening, defs.written(), between, nodes.written(), closing]
-  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))
-  let end = 0
-  for (const part of parts) {
-    bytes.set(part, end)
-    end += part.length
-  }
+  const bytes = joinUtf8(frame[0], defs, frame[1], nodes, frame[2])
   return {
     mime: 'image/svg+xml',
     bytes,
