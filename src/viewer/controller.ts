@@ -127,7 +127,12 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     viewState.refreshProvider()
   }
 
-  const zoom = createZoomController({ root, beforeZoom: guard, onChange: reportZoom })
+  const zoom = createZoomController({
+    root,
+    gestures: () => options.zoomGestures,
+    beforeZoom: guard,
+    onChange: reportZoom,
+  })
   const fit = createFitController({
     root,
     getFit: () => options.fit,
@@ -302,8 +307,7 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
       giveUp()
     }
     refreshProviders()
-    await features.refreshDocumentIndex({ notify: false })
-    if (isStale()) return endLate()
+    features.expectDocument()
     await fit.applyInitialFit({ skip: isRestorableViewState(options.initialViewState) })
     if (isStale()) return endLate()
     refreshProviders()

@@ -1,14 +1,20 @@
-// Search, anchors and text of the shown document. Until documents are searched here, a document's own provider answers.
+// Search, anchors and text of the shown document. A document that manages its own text searches itself; any other is
+// searched in its markup.
 
+import { collectAnchors, createAnchorFinder, currentAnchor, scrollToAnchorTarget } from './anchors'
 import type {
   DocumentAnchor,
+  SearchOptions,
   SearchProvider,
   SearchState,
-  TextChunk,
   TextChunkOptions,
   ViewerOptions,
 } from './contract'
+import type { MarkupSearch } from './markup-search'
+import { findScrollContainer } from './scroll-container'
 import { emptySearchState, findSearchProvider } from './search'
+import { normalizeQuery } from './search-pattern'
+import { buildTextChunks } from './text-chunks'
 
 interface DocumentFeatureSettings {
   root(): Element | null | undefined
@@ -21,6 +27,8 @@ interface DocumentFeatureSettings {
 interface NotifyOption {
   notify?: boolean
 }
+
+type AnchorTarget = DocumentAnchor | string | number
 
 const copyMatch = <Match extends SearchState['matches'][number]>(match: Match): Match => ({
   ...match,
@@ -35,53 +43,151 @@ const copyState = ({ query, total, currentIndex, current, matches }: SearchState
   matches: matches.map(copyMatch),
 })
 
-export const createDocumentFeatures = ({ root, searchOptions, onSearchChange }: DocumentFeatureSettings) => {
-  const anchors: DocumentAnchor[] = []
-  let state = emptySearchState()
+const settingsOf = <Settings extends object>(option: boolean | Settings | null | undefined, off: Settings) =>
+  option === false ? off : typeof option === 'object' && option ? option : ({} as Settings)
 
-  const ask = async (query: string, operation: (provider: SearchProvider) => unknown) => {
+export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
+  const { root, searchOptions, getAiOptions, onSearchChange, onLocationChange } = settings
+  let anchors: DocumentAnchor[] = []
+  let isIndexDue = false
+  let state = emptySearchState()
+  let search: MarkupSearch | undefined
+  let latest = 0
+
+  // --- Anchors ---
+
+  const index = () => {
+    isIndexDue = false
+    anchors = collectAnchors(root())
+    return anchors
+  }
+  const getAnchors = () => (isIndexDue ? index() : anchors)
+  const reportLocation = ({ notify = true }: NotifyOption = {}) => {
+    if (notify) onLocationChange?.(currentAnchor(getAnchors(), root()))
+  }
+  const refreshDocumentIndex = async (options?: NotifyOption) => {
+    index()
+    reportLocation(options)
+    return anchors
+  }
+  const scrollToLoadedAnchor = async (target: AnchorTarget, options?: NotifyOption) => {
+    getAnchors()
+    const scrolled = scrollToAnchorTarget(root(), target)
+    reportLocation(options)
+    return scrolled
+  }
+  const scrollToAnchor = async (target: AnchorTarget, options?: NotifyOption) => {
+    if (!getAnchors().length) await refreshDocumentIndex(options)
+    return scrollToLoadedAnchor(target, options)
+  }
+
+  // --- Search ---
+
+  const endSearch = () => {
+    search?.end()
+    search = undefined
+  }
+
+  /** The state of a search in the markup, with the anchor of each match. */
+  const describe = (found: MarkupSearch, query: string): SearchState => {
+    const element = root()
+    const anchorOf = element ? createAnchorFinder(anchors, element) : () => undefined
+    const matches = found.matches.map(({ text, marks }, position) => {
+      const anchor = anchorOf(marks[0]!) ?? null
+      const { line, page } = anchor ?? {}
+      return { id: `viewer-search-match-${position + 1}`, index: position, text, anchor, line, page }
+    })
+    const currentIndex = found.active
+    return { query, total: matches.length, currentIndex, current: matches[currentIndex] ?? null, matches }
+  }
+
+  /**
+   * Runs a search operation and reports what came of it. An answer that a newer operation has overtaken goes to its
+   * caller only.
+   */
+  const run = async (operation: () => Promise<SearchState>, { notify = true }: NotifyOption = {}) => {
+    const request = ++latest
+    const answer = copyState(await operation())
+    if (request === latest) {
+      state = answer
+      if (notify) onSearchChange?.(copyState(state))
+    }
+    return copyState(answer)
+  }
+
+  const ask = async (provider: SearchProvider, query: string, operation: unknown) => {
+    const answer = (await operation) as SearchState | undefined
+    return answer ?? provider.getState?.() ?? emptySearchState(query)
+  }
+
+  const clear = async (query = '') => {
+    endSearch()
     const provider = findSearchProvider(root())
-    const answer = provider && ((await operation(provider)) as SearchState | undefined)
-    state = copyState(answer ?? provider?.getState?.() ?? emptySearchState(query))
-    return copyState(state)
+    return provider ? ask(provider, query, provider.clear?.()) : emptySearchState(query)
   }
-  const reporting = async (answer: Promise<SearchState>) => {
-    const found = await answer
-    onSearchChange?.(copyState(found))
-    return found
+
+  const find = async (query: string, options: SearchOptions) => {
+    endSearch()
+    const request = latest
+    const provider = findSearchProvider(root())
+    if (provider) return ask(provider, query, provider.search(query, options))
+    const { startMarkupSearch } = await import('./markup-search')
+    const element = root()
+    if (!element || request !== latest) return emptySearchState(query)
+    index()
+    search = startMarkupSearch(element, query, options)
+    search.activate(0)
+    return describe(search, query)
   }
-  const clear = () => ask('', provider => provider.clear?.())
+
+  const step = async (by: 1 | -1) => {
+    const provider = findSearchProvider(root())
+    if (provider) return ask(provider, state.query, by > 0 ? provider.next?.() : provider.previous?.())
+    if (!search) return emptySearchState(state.query)
+    if (search.takeNews()) index()
+    search.activate(search.active + by)
+    return describe(search, state.query)
+  }
+  const stepAndReport = (by: 1 | -1) =>
+    run(async () => {
+      const found = await step(by)
+      reportLocation()
+      return found
+    })
 
   return {
-    async refreshDocumentIndex(_options: NotifyOption = {}): Promise<DocumentAnchor[]> {
-      return anchors
+    /** A new document is shown. Its anchors are collected when they are first asked for. */
+    expectDocument() {
+      isIndexDue = true
     },
+    refreshDocumentIndex,
     async clearDocumentState() {
-      await clear()
+      anchors = []
+      isIndexDue = false
+      await run(clear, { notify: false })
     },
+    getScrollContainer: () => findScrollContainer(root()),
     searchDocument(text: string) {
-      const query = text.replace(/\s+/g, ' ').trim()
-      const options = searchOptions()
-      const settings = typeof options === 'object' ? options : { enabled: options !== false }
-      if (!query || settings.enabled === false) return reporting(clear())
-      return reporting(ask(query, provider => provider.search(query, settings)))
+      const query = normalizeQuery(text)
+      const options = settingsOf(searchOptions(), { enabled: false })
+      return run(() => (query && options.enabled !== false ? find(query, options) : clear(query)))
     },
-    clearDocumentSearch: () => reporting(clear()),
-    nextSearchResult: () => reporting(ask(state.query, provider => provider.next?.())),
-    previousSearchResult: () => reporting(ask(state.query, provider => provider.previous?.())),
+    clearDocumentSearch: () => run(clear),
+    nextSearchResult: () => stepAndReport(1),
+    previousSearchResult: () => stepAndReport(-1),
     getSearchState: () => copyState(state),
-    async collectDocumentAnchors(_options: NotifyOption = {}): Promise<DocumentAnchor[]> {
-      return anchors
+    collectDocumentAnchors: refreshDocumentIndex,
+    getCurrentDocumentAnchor: () => currentAnchor(getAnchors(), root()),
+    scrollToLoadedAnchor,
+    scrollToAnchor,
+    scrollToLine: (line: number, options?: NotifyOption) => scrollToAnchor(line, options),
+    getDocumentTextChunks: (options?: TextChunkOptions) =>
+      buildTextChunks(getAnchors(), options ?? settingsOf(getAiOptions(), { enabled: false })),
+    destroyDocumentFeatures() {
+      latest++
+      endSearch()
+      anchors = []
     },
-    getCurrentDocumentAnchor: (): DocumentAnchor | undefined => undefined,
-    async scrollToLoadedAnchor(_target: DocumentAnchor | string | number, _options: NotifyOption = {}) {
-      return false
-    },
-    async scrollToLine(_line: number, _options: NotifyOption = {}) {
-      return false
-    },
-    getDocumentTextChunks: (_options?: TextChunkOptions): TextChunk[] => [],
-    destroyDocumentFeatures() {},
   }
 }
 

@@ -1,15 +1,16 @@
+import { treesAround } from './composed-tree'
 import type { ApplyViewStateOptions, FitRequest, FitResult, ScrollState, ViewState, ViewStateChange } from './contract'
 import { createEmitter } from './events'
-import { observeChildren } from './mutations'
 import { waitForFrame } from './paint'
-import { findScrollContainer } from './scroll-container'
+import { createProviderLookup } from './provider-lookup'
+import { createScrollerLookup } from './scroll-container'
 import {
   registerViewStateProvider,
   scrollSnapshot,
   unregisterViewStateProvider,
   viewStateChangeEvent,
 } from './view-state'
-import { computeFitScale, findZoomProvider } from './zoom'
+import { computeFitScale, findZoomProvider, zoomProviders } from './zoom'
 
 /** How long after a change of ours scrolling does not count as the reader's. */
 const quietPeriod = 180
@@ -31,23 +32,18 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   let destroyed = false
   let quietUntil = 0
   let reportFrame: number | undefined
-  let scroller: Element | undefined
+  const findScroller = createScrollerLookup(() => host)
+  const zoomLookup = createProviderLookup({ registry: zoomProviders, find: findZoomProvider, root: () => host })
 
   const getScroller = () => {
     const given = typeof scrollTarget === 'function' ? scrollTarget() : scrollTarget
-    if (scrollTarget) return given ?? host
-    // Looking for it measures the whole document, so the answer holds until the document changes.
-    return (scroller ??= findScrollContainer(host) ?? host)
+    return (scrollTarget ? given : findScroller()) ?? host
   }
-  const stopObserving = observeChildren(host, () => {
-    scroller = undefined
-    listenToScroller()
-  })
   const beQuiet = () => {
     quietUntil = Math.max(quietUntil, Date.now() + quietPeriod)
   }
   const getState = (): ViewState => {
-    const zoom = findZoomProvider(host)?.getState()
+    const zoom = zoomLookup.find()?.getState()
     return { renderer, ...(zoom && { scale: zoom.scale, zoom }), scroll: scrollSnapshot(getScroller()) }
   }
   const report = (action: string, source: ViewStateChange['source']) => {
@@ -71,15 +67,10 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       report('scroll', 'user')
     })
   }
-  // Scrolling below the host passes it on its way down; an element around the host has to be heard itself.
-  let outside: Element | undefined
-  const listenToScroller = () => {
-    const found = getScroller()
-    const next = host.contains(found) ? undefined : found
-    if (next === outside) return
-    outside?.removeEventListener('scroll', onScroll)
-    outside = next
-    outside?.addEventListener('scroll', onScroll, { passive: true })
+  // Scrolling below the host passes it on its way down. What scrolls the document from around it is heard in its tree.
+  const outerTrees = treesAround(host)
+  const onScrollAround = ({ target }: Event) => {
+    if (target === getScroller()) onScroll()
   }
 
   const provider = {
@@ -91,7 +82,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     ) {
       beQuiet()
       const scale = Number(state.scale ?? state.zoom?.scale)
-      if (Number.isFinite(scale)) await findZoomProvider(host)?.setZoom?.(scale)
+      if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
       // Pages may only find their height in the first frame.
       for (let round = 0; round < 2; round++) {
         await waitForFrame()
@@ -101,7 +92,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     },
     async fit(request: FitRequest): Promise<Partial<FitResult>> {
       const { mode, resize, source } = request
-      const zoom = findZoomProvider(host)
+      const zoom = zoomLookup.find()
       if (zoom?.fit) return zoom.fit(request)
       const refuse = (reason: string) => ({
         applied: false,
@@ -136,18 +127,19 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   host.dataset.viewerViewStateProvider = 'generic'
   registerViewStateProvider(host, provider)
   host.addEventListener('scroll', onScroll, { capture: true, passive: true })
-  listenToScroller()
-  const stopZoom = findZoomProvider(host)?.subscribe(() => void report('zoom-change', 'viewer'))
+  for (const tree of outerTrees) tree.addEventListener('scroll', onScrollAround, { capture: true, passive: true })
+  zoomLookup.observe()
+  const stopZoom = zoomLookup.find()?.subscribe(() => void report('zoom-change', 'viewer'))
 
   return {
     provider,
     destroy() {
       destroyed = true
       stopZoom?.()
-      stopObserving()
+      zoomLookup.stop()
       if (reportFrame !== undefined) cancelAnimationFrame(reportFrame)
       host.removeEventListener('scroll', onScroll, { capture: true })
-      outside?.removeEventListener('scroll', onScroll)
+      for (const tree of outerTrees) tree.removeEventListener('scroll', onScrollAround, { capture: true })
       unregisterViewStateProvider(host)
     },
   }

@@ -1,16 +1,15 @@
 // How the viewer finds what a renderer offers: providers are registered on elements and looked up below a root.
 
-const shadowTreesBelow = (root: ParentNode) =>
-  [root as Element, ...root.querySelectorAll('*')].map(element => element.shadowRoot).filter(shadow => shadow != null)
+import { shadowTreesBelow } from './composed-tree'
 
 /** All elements below a root that match, shadow trees included: first the light ones, then each shadow tree. */
-export const queryAllDeep = (root: ParentNode, selector: string): Element[] => [
+export const queryAllDeep = (root: ParentNode & Node, selector: string): Element[] => [
   ...root.querySelectorAll(selector),
   ...shadowTreesBelow(root).flatMap(shadow => queryAllDeep(shadow, selector)),
 ]
 
 /** The first element that `queryAllDeep` would answer, without walking shadow trees where a light one matches. */
-export const queryDeep = (root: ParentNode, selector: string): Element | undefined => {
+export const queryDeep = (root: ParentNode & Node, selector: string): Element | undefined => {
   const light = root.querySelector(selector)
   if (light) return light
   for (const shadow of shadowTreesBelow(root)) {
@@ -26,17 +25,25 @@ export const queryDeep = (root: ParentNode, selector: string): Element | undefin
  */
 export const createProviderRegistry = <Provider>(attribute: string, property: string, marksElement = true) => {
   const providers = new WeakMap<Element, Provider>()
+  let version = 0
   const of = (element: Element) =>
     providers.get(element) ?? (element as unknown as Record<string, Provider | undefined>)[property]
   return {
+    selector: `[${attribute}]`,
+    /** Rises with every change. */
+    get version() {
+      return version
+    },
     of,
     register(element: Element, provider: Provider) {
+      version++
       providers.set(element, provider)
       Object.assign(element, { [property]: provider })
       if (marksElement && !element.getAttribute(attribute)) element.setAttribute(attribute, 'custom')
     },
     unregister(element: Element | null | undefined) {
       if (!element) return
+      version++
       providers.delete(element)
       delete (element as unknown as Record<string, unknown>)[property]
       if (marksElement) element.removeAttribute(attribute)
@@ -51,3 +58,5 @@ export const createProviderRegistry = <Provider>(attribute: string, property: st
     },
   }
 }
+
+export type ProviderRegistry<Provider> = ReturnType<typeof createProviderRegistry<Provider>>

@@ -1,3 +1,4 @@
+import { elementsAround } from './composed-tree'
 import type { EffectiveTheme, ThemePreference } from './contract'
 
 const darkQuery = '(prefers-color-scheme: dark)'
@@ -33,16 +34,6 @@ export const listenToQuery = (query: MediaQueryList | undefined, onChange: () =>
   }
   query?.addListener?.(onChange)
   return () => query?.removeListener?.(onChange)
-}
-
-const elementsAround = (element: Element) => {
-  const chain: Element[] = []
-  let next: Element | null | undefined = element
-  while (next) {
-    chain.push(next)
-    next = next.parentElement ?? (next.getRootNode() as Partial<ShadowRoot>).host
-  }
-  return chain
 }
 
 /**

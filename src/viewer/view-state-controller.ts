@@ -1,6 +1,6 @@
 import type { ApplyViewStateOptions, ViewState, ViewStateChange, ViewStateProvider } from './contract'
-import { observeChildren } from './mutations'
-import { cloneViewState, findViewStateProvider } from './view-state'
+import { createProviderLookup } from './provider-lookup'
+import { cloneViewState, findViewStateProvider, viewStateProviders } from './view-state'
 
 interface ViewStateControllerSettings {
   root(): Element | null | undefined
@@ -12,10 +12,10 @@ interface ViewStateControllerSettings {
 export const createViewStateController = ({ root, enabled, onChange }: ViewStateControllerSettings) => {
   let provider: ViewStateProvider | undefined
   let unsubscribe: (() => void) | undefined
-  let stopObserving: (() => void) | undefined
   let state: ViewState | null = null
   let version = 0
   let destroyed = false
+  const lookup = createProviderLookup({ registry: viewStateProviders, find: findViewStateProvider, root })
 
   const follow = (next: ViewStateProvider | undefined) => {
     version++
@@ -29,6 +29,7 @@ export const createViewStateController = ({ root, enabled, onChange }: ViewState
   }
   const clearProvider = () => {
     follow(undefined)
+    lookup.forget()
     state = null
   }
   const refreshProvider = () => {
@@ -36,14 +37,10 @@ export const createViewStateController = ({ root, enabled, onChange }: ViewState
       clearProvider()
       return undefined
     }
-    const found = findViewStateProvider(root())
+    const found = lookup.find()
     if (found !== provider) follow(found)
     state = cloneViewState(provider?.getState())
     return provider
-  }
-  const stop = () => {
-    stopObserving?.()
-    stopObserving = undefined
   }
 
   return {
@@ -57,8 +54,7 @@ export const createViewStateController = ({ root, enabled, onChange }: ViewState
     refreshProvider,
     clearProvider,
     observe() {
-      stop()
-      stopObserving = observeChildren(root(), refreshProvider)
+      lookup.observe(refreshProvider)
       refreshProvider()
     },
     getState() {
@@ -71,15 +67,15 @@ export const createViewStateController = ({ root, enabled, onChange }: ViewState
       if (!current?.applyState) return cloneViewState(state)
       const request = ++version
       const result = await current.applyState(cloneViewState(wanted) ?? {}, options)
-      if (destroyed || findViewStateProvider(root()) !== current) return cloneViewState(state)
+      if (destroyed || lookup.find() !== current) return cloneViewState(state)
       const reached = cloneViewState(result || current.getState())
       if (version === request) state = cloneViewState(reached)
       return reached
     },
     destroy() {
       destroyed = true
-      stop()
       clearProvider()
+      lookup.stop()
     },
   }
 }

@@ -2,20 +2,24 @@ import type { ScrollState, ViewState, ViewStateChange, ViewStateProvider } from 
 import { createProviderRegistry, queryDeep } from './providers'
 
 const attribute = 'data-viewer-view-state-provider'
-const registry = /* @__PURE__ */ createProviderRegistry<ViewStateProvider>(attribute, '__korvelViewerViewStateProvider')
+export const viewStateProviders = /* @__PURE__ */ createProviderRegistry<ViewStateProvider>(
+  attribute,
+  '__korvelViewerViewStateProvider',
+)
 
 /** Offers a document's place: reading, restoring and reporting it. */
 export const registerViewStateProvider = (element: Element, provider: ViewStateProvider) =>
-  registry.register(element, provider)
-export const unregisterViewStateProvider = (element: Element | null | undefined) => registry.unregister(element)
+  viewStateProviders.register(element, provider)
+export const unregisterViewStateProvider = (element: Element | null | undefined) =>
+  viewStateProviders.unregister(element)
 
 /** The provider at or below a root; a renderer's own wins over the generic one, which says so in the attribute. */
 export const findViewStateProvider = (root: Element | null | undefined) => {
   if (!root) return undefined
-  const own = registry.of(root)
+  const own = viewStateProviders.of(root)
   if (own && root.getAttribute(attribute) !== 'generic') return own
   const marked = queryDeep(root, `[${attribute}]:not([${attribute}="generic"])`) ?? queryDeep(root, `[${attribute}]`)
-  return marked ? registry.of(marked) : own
+  return marked ? viewStateProviders.of(marked) : own
 }
 
 /** A copy that later changes of the view don't reach; null for no state. */
@@ -53,6 +57,8 @@ export const scrollSnapshot = (element: Element): Required<ScrollState> => {
   }
 }
 
+const isPositive = (number: number) => Number.isFinite(number) && number > 0
+
 const isFilled = (record: object | undefined) => Boolean(record && Object.keys(record).length)
 
 /** Whether a state holds anything that would bring a reader somewhere. */
@@ -60,7 +66,7 @@ export const isRestorableViewState = (state: ViewState | null | undefined) => {
   if (!state) return false
   const { page, rotation, navigation, extra, scroll } = state
   return (
-    Number(state.scale ?? state.zoom?.scale) > 0 ||
+    isPositive(Number(state.scale ?? state.zoom?.scale)) ||
     Number.isFinite(page) ||
     Number.isFinite(rotation) ||
     isFilled(navigation) ||

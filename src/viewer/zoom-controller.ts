@@ -1,29 +1,44 @@
-import type { OperationName, ZoomProvider, ZoomState } from './contract'
-import { observeChildren } from './mutations'
-import { findZoomProvider, normalizeZoomState } from './zoom'
+import type { OperationName, ViewerOptions, ZoomProvider, ZoomState } from './contract'
+import { holdPoint } from './held-point'
+import { createProviderLookup } from './provider-lookup'
+import { findScrollContainer } from './scroll-container'
+import { findZoomProvider, normalizeZoomState, zoomProviders } from './zoom'
+import { bindZoomGestures } from './zoom-gestures'
 
 export type ZoomOperation = Extract<OperationName, 'zoom-in' | 'zoom-out' | 'zoom-reset'>
 
 interface ZoomControllerSettings {
   /** The element to search for a provider: the drawn document, or the viewer's own element without one. */
-  root(): Element | null | undefined
+  root(): HTMLElement | null | undefined
   enabled?(): boolean
+  gestures?(): ViewerOptions['zoomGestures']
   /** Answers false to refuse a step. */
   beforeZoom?(operation: ZoomOperation): Promise<boolean> | boolean
   onChange?(state: ZoomState): void
 }
 
-/** Follows the zoom provider of the shown document and passes zoom steps on to it. */
-export const createZoomController = ({ root, enabled, beforeZoom, onChange }: ZoomControllerSettings) => {
+/** Remembers the middle of what the reader sees. */
+const holdMiddle = (root: Element | null | undefined) => {
+  const scroller = findScrollContainer(root)
+  if (!root || !scroller) return undefined
+  const { left, top } = scroller.getBoundingClientRect()
+  return holdPoint(root, { x: left + scroller.clientWidth / 2, y: top + scroller.clientHeight / 2 })
+}
+
+/** Follows the zoom provider of the shown document and passes zoom steps and gestures on to it. */
+export const createZoomController = (settings: ZoomControllerSettings) => {
+  const { root, enabled, gestures, beforeZoom, onChange } = settings
+  const lookup = createProviderLookup({ registry: zoomProviders, find: findZoomProvider, root })
   let provider: ZoomProvider | undefined
   let unsubscribe: (() => void) | undefined
-  let stopObserving: (() => void) | undefined
+  let stopGestures: (() => void) | undefined
   let state = normalizeZoomState(undefined)
   let stepping = false
 
   const clearProvider = () => {
     unsubscribe?.()
     unsubscribe = provider = undefined
+    lookup.forget()
     state = normalizeZoomState(undefined)
   }
   const refreshProvider = () => {
@@ -31,7 +46,7 @@ export const createZoomController = ({ root, enabled, beforeZoom, onChange }: Zo
       clearProvider()
       return undefined
     }
-    const found = findZoomProvider(root())
+    const found = lookup.find()
     if (found !== provider) {
       unsubscribe?.()
       provider = found
@@ -49,9 +64,11 @@ export const createZoomController = ({ root, enabled, beforeZoom, onChange }: Zo
   ) => {
     const current = refreshProvider()
     if (!current || (await beforeZoom?.(operation)) === false) return { ...state }
+    const keepMiddle = holdMiddle(root())
     stepping = true
     try {
       const result = await run(current)
+      keepMiddle?.()
       state = normalizeZoomState(result || current.getState())
     } finally {
       stepping = false
@@ -59,20 +76,38 @@ export const createZoomController = ({ root, enabled, beforeZoom, onChange }: Zo
     return { ...state }
   }
   const stop = () => {
-    stopObserving?.()
-    stopObserving = undefined
+    stopGestures?.()
+    stopGestures = undefined
+    lookup.stop()
   }
 
   return {
     get provider() {
       return provider
     },
+    get state() {
+      return state
+    },
     hasProvider: () => refreshProvider() !== undefined,
     refreshProvider,
     clearProvider,
     observe() {
       stop()
-      stopObserving = observeChildren(root(), refreshProvider)
+      const element = root()
+      if (element) {
+        stopGestures = bindZoomGestures(element, {
+          provider: refreshProvider,
+          enabled,
+          settings: gestures,
+          beforeZoom,
+          root,
+          onZoom() {
+            refreshProvider()
+            onChange?.({ ...state })
+          },
+        })
+      }
+      lookup.observe(refreshProvider)
       refreshProvider()
     },
     getState: () => ({ ...state }),

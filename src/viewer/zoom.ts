@@ -1,15 +1,16 @@
 import type { FitMode, ZoomProvider, ZoomState } from './contract'
 import { createProviderRegistry } from './providers'
 
-const registry = /* @__PURE__ */ createProviderRegistry<ZoomProvider>(
+export const zoomProviders = /* @__PURE__ */ createProviderRegistry<ZoomProvider>(
   'data-viewer-zoom-provider',
   '__korvelViewerZoomProvider',
 )
 
 /** Offers zoom for a document. An element that names itself in `data-viewer-zoom-provider` keeps that name. */
-export const registerZoomProvider = (element: Element, provider: ZoomProvider) => registry.register(element, provider)
-export const unregisterZoomProvider = (element: Element | null | undefined) => registry.unregister(element)
-export const findZoomProvider = (root: Element | null | undefined) => registry.find(root)
+export const registerZoomProvider = (element: Element, provider: ZoomProvider) =>
+  zoomProviders.register(element, provider)
+export const unregisterZoomProvider = (element: Element | null | undefined) => zoomProviders.unregister(element)
+export const findZoomProvider = (root: Element | null | undefined) => zoomProviders.find(root)
 
 /** A whole zoom state of whatever a provider reports. */
 export const normalizeZoomState = (state: Partial<ZoomState> | null | undefined | void): ZoomState => {

@@ -1,0 +1,52 @@
+import { elementsAround } from './composed-tree'
+
+/** A place on the screen, in client coordinates. */
+export interface ScreenPoint {
+  x: number
+  y: number
+}
+
+const elementAt = (root: Element, { x, y }: ScreenPoint) => {
+  let found = (root.getRootNode() as Partial<DocumentOrShadowRoot>).elementFromPoint?.(x, y) ?? undefined
+  while (found?.shadowRoot) {
+    const inner = found.shadowRoot.elementFromPoint(x, y)
+    if (!inner || inner === found) break
+    found = inner
+  }
+  return found && elementsAround(found).includes(root) ? found : root
+}
+
+const scrolls = (element: Element) => {
+  const style = element.ownerDocument.defaultView?.getComputedStyle(element)
+  return /auto|scroll|overlay/.test(`${style?.overflowX} ${style?.overflowY}`)
+}
+
+/**
+ * Remembers what stands at a point of the screen. The answer scrolls it to a point (the same one by default), however
+ * the document was resized since; what the document's view has kept in place itself stays there.
+ */
+export const holdPoint = (root: Element, point: ScreenPoint) => {
+  // Zooming may replace the innermost elements, so all around them are remembered too.
+  const places = elementsAround(elementAt(root, point)).map(element => {
+    const { left, top, width, height } = element.getBoundingClientRect()
+    return { element, x: (point.x - left) / (width || 1), y: (point.y - top) / (height || 1) }
+  })
+  const rootIndex = places.findIndex(({ element }) => element === root)
+
+  return (target = point) => {
+    const held = places.find(({ element }) => element.isConnected && element.getClientRects().length > 0)
+    if (!held) return
+    const distance = () => {
+      const { left, top, width, height } = held.element.getBoundingClientRect()
+      return { x: left + held.x * width - target.x, y: top + held.y * height - target.y }
+    }
+    for (const [index, { element }] of places.entries()) {
+      if (!element.isConnected || !scrolls(element)) continue
+      const { x, y } = distance()
+      if (Math.abs(x) >= 1) element.scrollLeft += x
+      if (Math.abs(y) >= 1) element.scrollTop += y
+      // The first scroller at or around the root moves the document; those beyond it move the embedding page.
+      if (index >= rootIndex) return
+    }
+  }
+}
