@@ -101,6 +101,8 @@ export const createSearchMarks = (className: string) => {
     update(root: Element, pattern: RegExp, most: number) {
       const matches: MarkedMatch[] = []
       const holding = new Set<Text>()
+      // What the view wrote anew has to be read without the pieces of its old text.
+      for (const [node, { kept }] of splits) if (node.data !== kept) restore(node)
       for (const run of textRunsBelow(root)) {
         const spans = findSpans(run, pattern, most - matches.length)
         const marked = findMarked(run)
