@@ -6,6 +6,7 @@ import {
   type DocumentAnchor,
   type DocumentSource,
   defaultRendererRegistry,
+  effectiveTheme,
   type FitMode,
   injectStyleText,
   isShadowRoot,
@@ -15,6 +16,7 @@ import {
   normalizeDensity,
   normalizeTheme,
   type OperationAvailability,
+  oppositeTheme,
   type PrintRequest,
   queryDarkScheme,
   type RendererRegistry,
@@ -31,6 +33,7 @@ import { renderRelevantOptionsChanged, replacingOptions } from './option-changes
 import { type FetchFile, type ReadingPhase, sourceType } from './source-reading'
 import { createSourceStatus } from './source-status'
 import { shellStyle } from './style'
+import { createToolbar } from './toolbar'
 
 /** What an embedding page passes: a document, options and listeners. */
 export interface ViewerProps extends DocumentSource {
@@ -95,19 +98,12 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   root.replaceChildren()
   const style = injectStyleText(root, shellStyle, { adoptedStyleSheet: isShadowRoot(root) })
   const shell = createPart(page, 'paxel-web-shell', 'shell')
-  const toolbar = createPart(page, 'paxel-web-toolbar', 'toolbar')
+  const toolbarElement = createPart(page, 'paxel-web-toolbar', 'toolbar')
   const content = createPart(page, 'paxel-web-content', 'content')
   content.dataset.viewerScrollContainer = 'true'
-  shell.append(toolbar, content)
+  shell.append(toolbarElement, content)
   root.appendChild(shell)
   const updateStatus = createSourceStatus(shell, content)
-
-  const drawToolbar = () => {
-    shell.dataset.viewerTheme = normalizeTheme(getOptions()?.theme)
-    shell.dataset.viewerDensity = normalizeDensity(getOptions()?.ui?.density)
-    applySurfaceBackground(shell, getOptions())
-    toolbar.hidden = true
-  }
 
   // --- State ---
 
@@ -132,6 +128,22 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     onError: config.onError,
   })
 
+  const schemeQuery = queryDarkScheme(page.defaultView)
+  const toolbar = createToolbar(toolbarElement, content, {
+    search: viewer.search,
+    clearSearch: viewer.clearSearch,
+    previousSearchResult: viewer.previousSearchResult,
+    nextSearchResult: viewer.nextSearchResult,
+    zoomIn: viewer.zoomIn,
+    zoomOut: viewer.zoomOut,
+    resetZoom: viewer.resetZoom,
+    download: () => viewer.download(),
+    print: () => viewer.print(),
+    printWithMask: () => viewer.printWithMask(),
+    exportHtml: () => viewer.exportHtml({ download: true }),
+    toggleTheme: () => toggleTheme(),
+  })
+
   const getZoom = () => state.zoom ?? viewer.getZoomState()
   const getAvailability = () => mergeZoomAvailability(state.availability ?? viewer.getCapabilities(), getZoom())
   const getSnapshot = (): ShellState => ({
@@ -151,6 +163,29 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
       renderErrorShown:
         Boolean(state.error) && pipeline.isRendering && content.querySelector('.paxel-render-error') !== null,
     })
+
+  const drawToolbar = () => {
+    const options = getOptions() ?? {}
+    const { loading, ready, error, search } = state
+    shell.dataset.viewerTheme = normalizeTheme(options.theme)
+    shell.dataset.viewerDensity = normalizeDensity(options.ui?.density)
+    applySurfaceBackground(shell, options)
+    const type = state.lifecycle?.type || (pipeline.source ? sourceType(pipeline.source) : '')
+    const renderer = viewer.getRenderer(type)
+    const isShown = ready && !loading && !error && renderer?.load !== undefined
+    toolbar.draw({
+      options,
+      type,
+      loading,
+      ready,
+      hasError: Boolean(error),
+      isSearchable: isShown && options.search !== false && Boolean(renderer.capabilities?.search),
+      availability: getAvailability(),
+      zoomState: getZoom(),
+      search,
+      theme: effectiveTheme(options.theme, schemeQuery?.matches),
+    })
+  }
 
   const notify = (event?: ViewerEvent) => {
     const snapshot = getSnapshot()
@@ -175,6 +210,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
         state.loading = event.type.endsWith('-start') || (event.type === 'unload-complete' && pipeline.pending)
         if (event.type === 'load-start') {
           state.error = state.search = undefined
+          toolbar.clearQuery()
           // The area keeps its position while its content is exchanged; another document begins at its top.
           content.scrollTop = content.scrollLeft = 0
         }
@@ -184,6 +220,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
         break
       case 'search-change':
         state.search = event.payload
+        toolbar.showQuery(event.payload.query)
         break
       case 'location-change':
         state.location = event.payload
@@ -207,16 +244,25 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     const session = await pipeline.run(source)
     if (session && keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
   }
-  const reloadKeepingView = async () => {
+  const reloadKeepingView = async (keptView = viewer.getViewState()) => {
     if (!pipeline.source) return
     // The pipeline has shown and reported a failure already.
-    await load(pipeline.source, viewer.getViewState()).catch(() => {})
+    await load(pipeline.source, keptView).catch(() => {})
   }
-  const stopSchemeQuery = listenToQuery(queryDarkScheme(page.defaultView), () => {
+  const stopSchemeQuery = listenToQuery(schemeQuery, () => {
     if (normalizeTheme(getOptions()?.theme) !== 'system') return
     drawToolbar()
     void reloadKeepingView()
   })
+
+  const toggleTheme = () => {
+    const keptView = viewer.getViewState()
+    const theme = oppositeTheme(getOptions()?.theme, schemeQuery?.matches)
+    props = { ...props, options: { ...getOptions(), theme } }
+    viewer.updateOptions({ theme })
+    reduceViewerEvent({ type: 'theme-change', payload: theme })
+    return reloadKeepingView(keptView)
+  }
 
   drawToolbar()
   const firstSource = pickDocumentSource(props)
@@ -258,6 +304,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     destroy() {
       if (destroyed) return
       destroyed = true
+      toolbar.destroy()
       pipeline.abort()
       stopSchemeQuery()
       void viewer.destroy('component-unmount')

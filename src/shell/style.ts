@@ -170,7 +170,6 @@ export const shellStyle = `
   display: flex;
   flex: 0 0 auto;
   align-items: center;
-  justify-content: flex-end;
   min-height: var(--paxel-toolbar-min-height);
   padding: var(--paxel-toolbar-padding);
   border-bottom: 1px solid var(--paxel-toolbar-border);
@@ -178,8 +177,11 @@ export const shellStyle = `
   z-index: var(--paxel-z-toolbar);
 }
 .paxel-web-toolbar[hidden], .paxel-web-shell [hidden] { display: none !important; }
+.paxel-web-toolbar > * { flex: none; }
 .paxel-web-toolbar > * + * { margin-inline-start: var(--paxel-toolbar-gap); }
-.paxel-web-toolbar[data-toolbar-position="top-center"] { justify-content: center; }
+/* Margins pack the controls: what doesn't fit can then be scrolled to from either end. */
+.paxel-web-toolbar > :first-child { margin-inline-start: auto; }
+.paxel-web-toolbar[data-toolbar-position="top-center"] > :last-child { margin-inline-end: auto; }
 .paxel-web-toolbar[data-toolbar-position="bottom-right"] {
   position: absolute;
   right: calc(var(--paxel-toolbar-floating-offset) + env(safe-area-inset-right, 0px));
@@ -193,7 +195,7 @@ export const shellStyle = `
   backdrop-filter: blur(16px);
   z-index: var(--paxel-z-floating-toolbar);
 }
-.paxel-web-search, .paxel-web-zoom {
+.paxel-web-toolbar-group {
   display: inline-flex;
   align-items: center;
   padding: var(--paxel-group-padding);
@@ -201,7 +203,7 @@ export const shellStyle = `
   border-radius: 999px;
   background: var(--paxel-group-bg);
 }
-.paxel-web-zoom > * + * { margin-inline-start: var(--paxel-group-gap); }
+.paxel-web-toolbar-group > * + * { margin-inline-start: var(--paxel-group-gap); }
 .paxel-web-search > * + * { margin-inline-start: 4px; }
 
 .paxel-web-toolbar button {
@@ -246,7 +248,7 @@ export const shellStyle = `
 .paxel-web-zoom-meter--readonly { ${buttonLook} cursor: default; }
 
 .paxel-web-print-menu { position: relative; display: inline-flex; }
-.paxel-web-print-panel {
+.paxel-web-print-menu-panel {
   position: absolute;
   top: calc(100% + 4px);
   right: 0;
@@ -260,10 +262,10 @@ export const shellStyle = `
   background: var(--paxel-toolbar-bg);
   box-shadow: var(--paxel-toolbar-shadow);
 }
-.paxel-web-print-menu[data-open="true"] .paxel-web-print-panel { display: flex; }
-.paxel-web-toolbar .paxel-web-print-panel button { width: 100%; border-radius: 8px; text-align: start; }
-.paxel-web-print-panel button + button { margin-top: 2px; }
-[data-toolbar-position="bottom-right"] .paxel-web-print-panel { top: auto; bottom: calc(100% + 6px); z-index: 50; }
+.paxel-web-print-menu[data-open="true"] .paxel-web-print-menu-panel { display: flex; }
+.paxel-web-toolbar .paxel-web-print-menu-panel button { width: 100%; border-radius: 8px; text-align: start; }
+.paxel-web-print-menu-panel button + button { margin-top: 2px; }
+[data-toolbar-position="bottom-right"] .paxel-web-print-menu-panel { top: auto; bottom: calc(100% + 6px); z-index: 50; }
 
 .paxel-web-search input {
   width: 18vw;
@@ -280,6 +282,7 @@ export const shellStyle = `
   font-size: 12px;
   line-height: var(--paxel-search-input-height);
 }
+.paxel-web-search input::-webkit-search-cancel-button { display: none; }
 .paxel-web-search input:focus { box-shadow: 0 0 0 2px var(--paxel-focus-ring); }
 .paxel-web-toolbar .paxel-web-search button {
   min-width: var(--paxel-search-button-min-width);
@@ -309,10 +312,19 @@ export const shellStyle = `
 
 @media (max-width: 640px) {
   .paxel-web-toolbar { max-width: 100%; overflow-x: auto; }
-  .paxel-web-toolbar[data-toolbar-position="bottom-right"] { max-width: calc(100% - 32px); overflow: visible; }
-  [data-toolbar-position="bottom-right"] .paxel-web-print-panel {
-    right: auto;
+  /* Fixed within the shell, the menu is not cut off by the scrolling toolbar. */
+  .paxel-web-print-menu { justify-content: flex-end; }
+  .paxel-web-print-menu-panel { position: fixed; top: auto; right: auto; margin-top: calc(var(--paxel-button-height) + 4px); }
+  .paxel-web-toolbar[data-toolbar-position="bottom-right"] {
+    flex-wrap: wrap;
+    max-width: calc(100% - 32px);
+    border-radius: 24px;
+    overflow: visible;
+  }
+  [data-toolbar-position="bottom-right"] .paxel-web-print-menu-panel {
+    position: absolute;
     left: 50%;
+    margin-top: 0;
     min-width: min(148px, calc(100vw - 32px));
     transform: translateX(-50%);
   }

@@ -22,9 +22,13 @@ const labelLength = 96
 const readingLine = 0.42
 const marginAbove = 0.18
 
-/** The text in one line, cut to a length. */
+const inOneLine = (text: string) => text.replace(/\s\s+|[^\S ]/g, ' ').trim()
+
+/** The text in one line, cut to a length. Reads no more of a long text than it needs. */
 const excerptText = (text: string, length: number) => {
-  const line = text.replace(/\s+/g, ' ').trim()
+  let read = 2 * length
+  let line = inOneLine(text.slice(0, read))
+  while (line.length <= length && read < text.length) line = inOneLine(text.slice(0, (read *= 4)))
   return line.length > length ? `${line.slice(0, length - 1)}…` : line
 }
 

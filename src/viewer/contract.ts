@@ -478,7 +478,7 @@ export type ViewerEvent =
   | { type: 'search-change'; payload: SearchState }
   | { type: 'location-change'; payload: DocumentAnchor | null | undefined }
   | { type: 'operation-before' | 'operation-cancel'; payload: OperationContext }
-  | { type: 'theme-change'; payload: { theme: EffectiveTheme } }
+  | { type: 'theme-change'; payload: EffectiveTheme }
 
 export type ThemePreference = 'light' | 'dark' | 'system'
 export type EffectiveTheme = 'light' | 'dark'
