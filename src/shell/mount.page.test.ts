@@ -103,6 +103,19 @@ test('an update draws again only what looks different, and returns to the same p
   expect(viewer.getState()).toMatchObject({ ready: true, lifecycle: { filename: 'preview.bin' } })
 })
 
+test('the theme toggle draws the document anew at the same place and tells the page', async () => {
+  const onEvent = vi.fn()
+  const { viewer, root } = mount({ file: file('one'), options: { theme: 'light' }, onEvent })
+  await ready(viewer)
+  const content = root.querySelector('.paxel-web-content')!
+  content.scrollTop = 1200
+  const toggle = root.querySelector<HTMLElement>('[part~="theme-toggle"]')!
+  toggle.click()
+  await vi.waitFor(() => expect([contexts.length, content.scrollTop]).toEqual([2, 1200]))
+  expect(onEvent).toHaveBeenCalledWith({ type: 'theme-change', payload: 'dark' })
+  expect([toggle.title, contexts.at(-1)!.options.theme]).toEqual(['Switch to light mode', 'dark'])
+})
+
 test('an option that a later load leaves out is gone', async () => {
   const { viewer } = mount({ file: file('one'), options: { toolbar: { permissions: { download: false } } } })
   await ready(viewer)
