@@ -94,10 +94,21 @@ class ByteSink {
   }
 }
 
-/** `entries[next input bits]` is symbol × 16 + code length, or 0 where no code begins with these bits. */
+/** Codes up to this length are found at once; the table stays small, since a file can ask for one every few bytes. */
+const FAST_BITS = 10
+const FAST_MASK = (1 << FAST_BITS) - 1
+const MAX_BITS = 15
+
+/** An entry is symbol × 16 + code length, and 0 where there is no code. */
 interface HuffmanTable {
-  entries: Uint16Array
-  maxBits: number
+  /** Entries by the next input bits, for the short codes. */
+  fast: Uint16Array
+  /** Symbols in the order of their codes. */
+  symbols: Uint16Array
+  /** By code length: how many codes there are, the first of them, and its place in `symbols`. */
+  counts: Uint16Array
+  firstCodes: Uint32Array
+  firstPlaces: Uint16Array
 }
 
 const reverseBits = (code: number, length: number) => {
@@ -107,40 +118,54 @@ const reverseBits = (code: number, length: number) => {
 }
 
 const buildHuffmanTable = (lengths: Uint8Array): HuffmanTable => {
-  const counts = new Uint16Array(17)
+  const counts = new Uint16Array(MAX_BITS + 1)
   for (const length of lengths) counts[length]++
-  let maxBits = 15
-  while (maxBits > 0 && !counts[maxBits]) maxBits--
-  if (maxBits === 0) throw new InflateError('Empty Huffman table')
-
+  if (counts[0] === lengths.length) throw new InflateError('Empty Huffman table')
   counts[0] = 0
-  const nextCode = new Uint32Array(17)
-  for (let length = 1; length <= maxBits; length++) nextCode[length] = (nextCode[length - 1] + counts[length - 1]) * 2
 
-  const size = 1 << maxBits
-  const entries = new Uint16Array(size)
+  const firstCodes = new Uint32Array(MAX_BITS + 1)
+  const firstPlaces = new Uint16Array(MAX_BITS + 1)
+  for (let length = 1; length <= MAX_BITS; length++) {
+    firstCodes[length] = (firstCodes[length - 1] + counts[length - 1]) * 2
+    firstPlaces[length] = firstPlaces[length - 1] + counts[length - 1]
+  }
+
+  const fast = new Uint16Array(1 << FAST_BITS)
+  const symbols = new Uint16Array(lengths.length)
+  const places = firstPlaces.slice()
   for (let symbol = 0; symbol < lengths.length; symbol++) {
     const length = lengths[symbol]
     if (!length) continue
-    const code = nextCode[length]++
+    const place = places[length]++
+    symbols[place] = symbol
+    const code = firstCodes[length] + place - firstPlaces[length]
     // A damaged table can give out more codes than its lengths have room for; those are never met.
-    if (code >= 1 << length) continue
-    const entry = (symbol << 4) | length
-    for (let index = reverseBits(code, length); index < size; index += 1 << length) {
-      const present = entries[index] & 15
-      if (!present || present > length) entries[index] = entry
+    if (length > FAST_BITS || code >= 1 << length) continue
+    for (let bits = reverseBits(code, length); bits <= FAST_MASK; bits += 1 << length) {
+      const present = fast[bits] & 15
+      if (!present || present > length) fast[bits] = (symbol << 4) | length
     }
   }
-  return { entries, maxBits }
+  return { fast, symbols, counts, firstCodes, firstPlaces }
 }
 
-const decodeSymbol = (reader: BitReader, { entries, maxBits }: HuffmanTable) => {
-  while (reader.bitCount < maxBits && reader.byteOffset < reader.bytes.length) {
+/** The entry of a code that is too long for the fast table. */
+const findLongCode = ({ symbols, counts, firstCodes, firstPlaces }: HuffmanTable, bits: number) => {
+  let code = reverseBits(bits & FAST_MASK, FAST_BITS)
+  for (let length = FAST_BITS + 1; length <= MAX_BITS; length++) {
+    code = (code << 1) | ((bits >> (length - 1)) & 1)
+    const index = code - firstCodes[length]
+    if (index >= 0 && index < counts[length]) return (symbols[firstPlaces[length] + index] << 4) | length
+  }
+  throw new InflateError('Invalid Huffman code')
+}
+
+const decodeSymbol = (reader: BitReader, table: HuffmanTable) => {
+  while (reader.bitCount < MAX_BITS && reader.byteOffset < reader.bytes.length) {
     reader.bitBuffer |= reader.bytes[reader.byteOffset++] << reader.bitCount
     reader.bitCount += 8
   }
-  const entry = entries[reader.bitBuffer & ((1 << maxBits) - 1)]
-  if (!entry) throw new InflateError('Invalid Huffman code')
+  const entry = table.fast[reader.bitBuffer & FAST_MASK] || findLongCode(table, reader.bitBuffer)
   reader.readBits(entry & 15)
   return entry >> 4
 }
@@ -199,10 +224,8 @@ const readDynamicTables = (reader: BitReader): BlockTables => {
 const inflateHuffmanBlock = (reader: BitReader, sink: ByteSink, { literalLength, distance }: BlockTables) => {
   const input = reader.bytes
   const inputEnd = input.length
-  const literalEntries = literalLength.entries
-  const literalMask = literalEntries.length - 1
-  const distanceEntries = distance.entries
-  const distanceMask = distanceEntries.length - 1
+  const fastLiteralLength = literalLength.fast
+  const fastDistance = distance.fast
   let { byteOffset, bitBuffer, bitCount } = reader
   let output = sink.buffer
   let written = sink.length
@@ -215,8 +238,7 @@ const inflateHuffmanBlock = (reader: BitReader, sink: ByteSink, { literalLength,
     }
     if (byteOffset > inputEnd + 4) throw new InflateError('Unexpected end of deflate stream')
 
-    const entry = literalEntries[bitBuffer & literalMask]
-    if (!entry) throw new InflateError('Invalid Huffman code')
+    const entry = fastLiteralLength[bitBuffer & FAST_MASK] || findLongCode(literalLength, bitBuffer)
     bitBuffer >>>= entry & 15
     bitCount -= entry & 15
     const symbol = entry >> 4
@@ -243,8 +265,7 @@ const inflateHuffmanBlock = (reader: BitReader, sink: ByteSink, { literalLength,
       bitCount += 8
     }
 
-    const distanceEntry = distanceEntries[bitBuffer & distanceMask]
-    if (!distanceEntry) throw new InflateError('Invalid Huffman code')
+    const distanceEntry = fastDistance[bitBuffer & FAST_MASK] || findLongCode(distance, bitBuffer)
     bitBuffer >>>= distanceEntry & 15
     bitCount -= distanceEntry & 15
     const distanceSymbol = distanceEntry >> 4

@@ -5,8 +5,8 @@ import { readPixels, readPixmap } from './pict-bitmap'
 import { type PictPoint, PictReader, type PictRectangle } from './pict-reader'
 import { readRegion, rectangleMarkup } from './pict-region'
 import { DEFAULT_RASTER_BYTES, encodeRgbaPng } from './raster'
-import { joinUtf8, Utf8Writer } from './utf8-writer'
-import { dataUrlFromBytes, escapeXmlText } from './utils'
+import { joinUtf8, type Utf8Part, Utf8Writer } from './utf8-writer'
+import { escapeXmlText } from './utils'
 
 export interface PictOptions {
   maxOutputBytes?: number
@@ -93,15 +93,15 @@ const remainingOutput = ({ limits, nodes, defs }: Picture) => limits.maxOutputBy
 /** Adds a definition that `markup` writes around its id, and gives the id. */
 const define = (picture: Picture, kind: 'clip' | 'pattern' | 'mask', markup: (id: string) => string) => {
   const id = `pict-${kind}-${picture.definitionCount++}`
-  if (!picture.defs.append(markup(id), remainingOutput(picture))) throw overBudget()
+  if (!picture.defs.append([markup(id)], remainingOutput(picture))) throw overBudget()
   return id
 }
 
-const draw = (picture: Picture, element: string) => {
+const draw = (picture: Picture, ...element: Utf8Part[]) => {
   const { clipId, origin } = picture
   const clip = clipId && ` clip-path="url(#${clipId})"`
-  const group = `<g${clip} transform="translate(${origin.x} ${origin.y})">${element}</g>`
-  if (!picture.nodes.append(group, remainingOutput(picture))) throw overBudget()
+  const group = `<g${clip} transform="translate(${origin.x} ${origin.y})">`
+  if (!picture.nodes.append([group, ...element, '</g>'], remainingOutput(picture))) throw overBudget()
 }
 
 /** The paint of a pattern of 8 by 8 pixels, or of a plain colour without one. */
@@ -277,10 +277,14 @@ const drawBitmap = (picture: Picture, opcode: number) => {
   }
   const { bounds } = pixmap
   const png = encodeRgbaPng(bounds.width, bounds.height, rgba, remainingOutput(picture))
-  const image =
-    `<svg ${rectangleMarkup(destination)} viewBox="${source.x} ${source.y} ${source.width} ${source.height}"` +
-    ` preserveAspectRatio="none"><image ${rectangleMarkup(bounds)} xlink:href="${dataUrlFromBytes(png, 'image/png')}"/></svg>`
-  draw(picture, mask ? `<g clip-path="url(#${defineClip(picture, 'mask', mask)})">${image}</g>` : image)
+  const clip = mask && `<g clip-path="url(#${defineClip(picture, 'mask', mask)})">`
+  draw(
+    picture,
+    `${clip}<svg ${rectangleMarkup(destination)} viewBox="${source.x} ${source.y} ${source.width} ${source.height}"` +
+      ` preserveAspectRatio="none"><image ${rectangleMarkup(bounds)} xlink:href="data:image/png;base64,`,
+    png,
+    `"/></svg>${mask && '</g>'}`,
+  )
 }
 
 const BACKGROUND_PIXEL_PATTERN = 0x12

@@ -20,11 +20,13 @@ export const escapeXmlText = (value: unknown) => escapeHtml(String(value).replac
 const BASE64 = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
   letter.charCodeAt(0),
 )
+const PADDING = 0x3d
 const asciiDecoder = new TextDecoder()
 
-export const bytesToBase64 = (input: BinaryInput) => {
-  const bytes = toUint8Array(input)
-  const letters = new Uint8Array(Math.ceil(bytes.length / 3) * 4)
+export const base64Length = (byteLength: number) => Math.ceil(byteLength / 3) * 4
+
+/** Writes the bytes as Base64 letters to the start of `letters`, which has room for them. */
+export const writeBase64 = (bytes: Uint8Array, letters: Uint8Array) => {
   let out = 0
   for (let index = 0; index < bytes.length; index += 3) {
     const group = (bytes[index] << 16) | (bytes[index + 1] << 8) | bytes[index + 2]
@@ -33,8 +35,14 @@ export const bytesToBase64 = (input: BinaryInput) => {
     letters[out++] = BASE64[(group >> 6) & 63]
     letters[out++] = BASE64[group & 63]
   }
-  const padding = letters.length ? (3 - (bytes.length % 3)) % 3 : 0
-  letters.fill(0x3d, letters.length - padding)
+  const missing = (3 - (bytes.length % 3)) % 3
+  letters.fill(PADDING, out - missing, out)
+}
+
+export const bytesToBase64 = (input: BinaryInput) => {
+  const bytes = toUint8Array(input)
+  const letters = new Uint8Array(base64Length(bytes.length))
+  writeBase64(bytes, letters)
   return asciiDecoder.decode(letters)
 }
 

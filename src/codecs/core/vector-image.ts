@@ -1,7 +1,6 @@
 // Bitmaps of a metafile, embedded in its SVG.
 
 import { PptError } from './errors'
-import { dataUrlFromBytes } from './utils'
 import {
   IDENTITY_MATRIX,
   type Matrix,
@@ -89,6 +88,8 @@ export const addRasterImage = (
       '<svg x="0" y="0" width="1" height="1" viewBox="0 0 1 1" preserveAspectRatio="none" overflow="hidden">' +
       `<image x="0" y="0" width="${image.width}" height="${image.height}"` +
       ` transform="matrix(${sampling.map(preciseNumber).join(' ')})"` +
-      ` xlink:href="${dataUrlFromBytes(image.bytes, image.mime)}" preserveAspectRatio="none"/></svg></g>`,
+      ` xlink:href="data:${image.mime};base64,`,
+    image.bytes,
+    '" preserveAspectRatio="none"/></svg></g>',
   )
 }

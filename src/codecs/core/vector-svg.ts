@@ -1,7 +1,7 @@
 // The SVG text of a metafile conversion: numbers, elements, definitions, clips and the finished document.
 
 import { PptError } from './errors'
-import { joinUtf8 } from './utf8-writer'
+import { joinUtf8, type Utf8Part } from './utf8-writer'
 import { dataUrlFromBytes } from './utils'
 import {
   FRAME_BYTES,
@@ -74,15 +74,15 @@ export const requireOutput = (context: MetafileContext, bytes: number, message: 
 }
 
 /** Adds an element to the drawing, inside the clips that are in force. */
-export const addNode = (context: MetafileContext, element: string) => {
+export const addNode = (context: MetafileContext, ...element: Utf8Part[]) => {
   const { opening, closing } = context.state.clips
-  if (!context.nodes.append(`${opening}${element}${closing}\n`, remainingOutput(context))) {
+  if (!context.nodes.append([opening, ...element, `${closing}\n`], remainingOutput(context))) {
     throw new PptError('LIMIT_ASSETS', 'Converted metafile exceeds the remaining asset byte budget')
   }
 }
 
 export const addDefinition = (context: MetafileContext, definition: string) => {
-  if (!context.defs.append(`${definition}\n`, remainingOutput(context))) {
+  if (!context.defs.append([definition, '\n'], remainingOutput(context))) {
     throw new PptError('LIMIT_ASSETS', 'Metafile definitions exceed the SVG output budget')
   }
 }
