@@ -4,7 +4,10 @@
  * Classic scripts, each built into a single file: workers, and what a page loads before its modules.
  * @type {{ from: string, to: string, global?: string }[]}
  */
-export const scripts = [{ from: 'office/compatibility.ts', to: 'office/compatibility.js' }]
+export const scripts = [
+  { from: 'office/compatibility.ts', to: 'office/compatibility.js' },
+  { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
+]
 
 /**
  * Files and folders that are shipped as they are.

@@ -1,3 +1,4 @@
+import { pptxRendererPackage } from '../../pptx/package'
 import { findDefinitionById, type RendererDefinition, type RendererPackage } from '../../viewer'
 
 const ids = ['office-presentation-binary', 'office-presentation']
@@ -11,5 +12,8 @@ export const presentationRendererPackage: RendererPackage = {
   id: 'paxel-renderer-presentation',
   label: 'Korvel Paxel presentation renderer',
   definitions,
-  handlers: [],
+  handlers: [...pptxRendererPackage.handlers],
+  preload(type) {
+    if (pptxRendererPackage.definitions[0].extensions.includes(type)) pptxRendererPackage.preload?.(type)
+  },
 }

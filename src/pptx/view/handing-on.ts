@@ -1,0 +1,45 @@
+// How a presentation leaves the viewer: as a picture of itself, as markup, and on paper.
+
+import { type ExportAdapter, printPageCss, type ThumbnailAdapter, waitForPaint } from '../../viewer'
+import type { PptxViewer } from './pptx-viewer'
+
+const slots = '.korvel-pptx-slide-slot'
+
+export const createPptxExportAdapter = (viewer: PptxViewer): ExportAdapter => ({
+  // The markup brings the slides' styles along.
+  includeDocumentStyles: false,
+  beforeSnapshot: () => waitForPaint(viewer.target.ownerDocument.defaultView!),
+  getPrintMaskPages: () => [...viewer.content.querySelectorAll(slots)],
+  printStyle: () =>
+    `${printPageCss({ selector: slots, ...viewer.size })}
+@media print {
+  .korvel-pptx-scale-box, .korvel-pptx-content { position: static !important; width: auto !important; height: auto !important; transform: none !important; }
+}`,
+  toHtml: () =>
+    viewer.copyMarkup(copy => {
+      copy.querySelectorAll<HTMLElement>(slots).forEach((slot, index) => {
+        slot.dataset.viewerPrintPageIndex = String(index)
+      })
+    }),
+})
+
+/** The picture that is stored in the file, else the first slide as it is drawn. `settled` ends with the load. */
+export const createPptxThumbnailAdapter = (
+  target: HTMLElement,
+  getViewer: () => PptxViewer | undefined,
+  settled: Promise<unknown>,
+): ThumbnailAdapter => ({
+  captureSource: 'embedded',
+  async beforeCapture({ signal }) {
+    const aborted = new Promise((_, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
+    })
+    if (signal?.aborted) throw signal.reason
+    await Promise.race([settled, aborted])
+  },
+  async capture() {
+    const url = getViewer()?.thumbnailUrl
+    return url ? (await fetch(url)).blob() : undefined
+  },
+  getTarget: () => target,
+})

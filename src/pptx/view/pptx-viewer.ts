@@ -1,0 +1,249 @@
+// Shows one presentation in an element: owns its worker, the slides that arrive, their fit and zoom, and all that has to
+// be released again.
+
+import { createPptxDiagnosticError, type PptxDiagnosticError } from '../diagnostic-error'
+import type { EngineOptions, PptxReply, PptxRequest } from '../protocol'
+import { renumberBullets } from './autonumber'
+import { markChartPlaceholders } from './charts'
+import { createMediaUrls } from './media-urls'
+import { scopeGlobalCss } from './slide-css'
+import { createSlideList } from './slide-list'
+import { createSlideSanitizer } from './slide-sanitizer'
+import { slideshowStyle, viewerStyle } from './style'
+
+export interface PptxViewerSettings {
+  buffer: ArrayBuffer
+  target: HTMLElement
+  createWorker(): Worker
+  /** Texts that stand in place of a slide. */
+  describeSlideError(number: number, error: PptxDiagnosticError): { title: string; message: string }
+  unsafeSlideNotice: string
+  onSlideRendered?(number: number): void
+  onComplete(): void
+  /** The presentation can't be shown; everything is released. */
+  onError(error: PptxDiagnosticError): void
+  onLayout?(): void
+}
+
+/** What the page asks of its worker. */
+const engineOptions: EngineOptions = { themeProcess: true, mediaProcess: true, separatePictures: true }
+
+const smallestZoom = 25
+const largestZoom = 300
+/** Room around and between slides, in pixels of a slide. */
+const gap = 50
+
+const createElement = (page: Document, tag: string, className: string, ...children: (Node | string)[]) => {
+  const element = page.createElement(tag)
+  element.className = className
+  element.append(...children)
+  return element
+}
+
+export const openPptxViewer = (settings: PptxViewerSettings) => {
+  const { target } = settings
+  const page = target.ownerDocument
+  const view = page.defaultView as Window & typeof globalThis
+  const style = page.createElement('style')
+  style.textContent = viewerStyle + slideshowStyle
+  const content = createElement(page, 'div', 'korvel-pptx-content')
+  const scaleBox = createElement(page, 'div', 'korvel-pptx-scale-box', content)
+  target.replaceChildren(style, scaleBox)
+  content.dataset.renderState = 'loading'
+
+  const media = createMediaUrls(view)
+  const sanitizer = createSlideSanitizer(page, settings.unsafeSlideNotice)
+  let charts: { MsgQueue: unknown[] } | undefined
+  let size = { width: 960, height: 720 }
+  let thumbnail: { url: string; image?: HTMLElement } | undefined
+  /** The reader's zoom over the fit; 1 shows whole slides. */
+  let zoom = 1
+  let frame = 0
+  let finished = false
+  /** While set, someone else lays the slides out. */
+  let presenter: (() => void) | undefined
+
+  const slides = createSlideList({
+    content,
+    createSlide(markup) {
+      const slide = sanitizer.sanitizeSlide(media.resolvePictures(markup))
+      media.attach(slide)
+      renumberBullets(slide)
+      return slide
+    },
+    onMount(slide, number, isFirst) {
+      if (charts) markChartPlaceholders(charts.MsgQueue, slide)
+      if (isFirst) settings.onSlideRendered?.(number)
+    },
+  })
+
+  const fitScale = () => Math.min(1, (target.clientWidth || size.width) / size.width)
+  const smallestScale = () => Math.min(smallestZoom / 100, fitScale())
+  const scale = () => Math.min(largestZoom / 100, Math.max(smallestScale(), fitScale() * zoom))
+
+  const layOut = () => {
+    view.cancelAnimationFrame(frame)
+    frame = 0
+    if (presenter) return presenter()
+    const factor = scale()
+    const height = slides.length * (size.height + gap) - gap
+    content.style.width = `${size.width}px`
+    content.style.transform = `scale(${factor})`
+    scaleBox.style.width = `${Math.floor(size.width * factor)}px`
+    scaleBox.style.height = `${Math.ceil(Math.max(0, height) * factor)}px`
+    slides.schedule()
+    settings.onLayout?.()
+  }
+  const scheduleLayout = () => {
+    frame ||= view.requestAnimationFrame(layOut)
+  }
+  const observer = new view.ResizeObserver(scheduleLayout)
+  observer.observe(target)
+
+  const addStyle = (css: string) => {
+    const element = page.createElement('style')
+    element.textContent = css
+    content.before(element)
+  }
+  const addSlide = (markup: string, number: number, text = '') => {
+    thumbnail?.image?.remove()
+    slides.append(markup, number, text)
+    // The first slides have to be seen at once, the others only need room.
+    if (number <= 1) layOut()
+    else scheduleLayout()
+  }
+  const errorCard = (number: number, error: PptxDiagnosticError) => {
+    const { title, message } = settings.describeSlideError(number, error)
+    const card = createElement(
+      page,
+      'div',
+      'korvel-pptx-slide-error-card',
+      createElement(page, 'strong', '', title),
+      createElement(page, 'span', '', message),
+    )
+    const section = createElement(page, 'section', 'slide korvel-pptx-slide-error', card)
+    section.style.cssText = `width:${size.width}px;height:${size.height}px`
+    return section.outerHTML
+  }
+
+  const receive = (reply: PptxReply) => {
+    switch (reply.type) {
+      case 'pptx-thumb': {
+        if (!reply.data) break
+        const image = createElement(page, 'img', 'korvel-pptx-thumbnail') as HTMLImageElement
+        image.alt = ''
+        image.src = `data:image/jpeg;base64,${reply.data}`
+        thumbnail = { url: image.src, image }
+        scaleBox.before(image)
+        break
+      }
+      case 'slideSize':
+        size = reply.data
+        content.style.setProperty('--korvel-pptx-slide-height', `${size.height}px`)
+        break
+      case 'picture':
+        media.addPicture(reply.data)
+        break
+      case 'media':
+        media.addMedia(reply.data)
+        break
+      case 'globalCSS':
+        addStyle(scopeGlobalCss(media.resolvePictures(reply.data), sanitizer.sanitizeStyle))
+        break
+      case 'slide':
+        addSlide(reply.data, reply.slide_num, reply.text)
+        break
+      case 'slide-error':
+        console.warn('PPTX slide render warning:', reply.data)
+        addSlide(errorCard(reply.slide_num, reply.data), reply.slide_num)
+        break
+      case 'ExecutionTime':
+        charts = reply.charts
+        markChartPlaceholders(charts.MsgQueue, content)
+        finish('ready')
+        layOut()
+        settings.onComplete()
+        break
+      case 'ERROR':
+        fail(reply.data)
+    }
+  }
+
+  const finish = (state: 'ready' | 'error') => {
+    finished = true
+    content.dataset.renderState = state
+    worker?.terminate()
+  }
+  const fail = (error: PptxDiagnosticError) => {
+    if (finished) return
+    finish('error')
+    settings.onError(error)
+  }
+
+  let worker: Worker | undefined
+  const start = () => {
+    try {
+      worker = settings.createWorker()
+      worker.onmessage = ({ data }: MessageEvent<PptxReply>) => {
+        if (!finished) receive(data)
+      }
+      worker.onerror = event => {
+        event.preventDefault?.()
+        fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'worker-runtime', event.message))
+      }
+      // The viewer needs the bytes again, so the worker gets a copy.
+      const request: PptxRequest = { type: 'processPPTX', data: settings.buffer, options: engineOptions, IE11: false }
+      worker.postMessage(request)
+    } catch (error) {
+      fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'start-worker', error))
+    }
+  }
+  start()
+
+  return {
+    target,
+    content,
+    scaleBox,
+    slides,
+    get size() {
+      return size
+    },
+    /** The stored picture of the first slide, as a data URL. */
+    get thumbnailUrl() {
+      return thumbnail?.url
+    },
+    /** Percent of the slides' own size. */
+    get zoomPercent() {
+      return Math.round(scale() * 100)
+    },
+    get smallestZoomPercent() {
+      return Math.floor(smallestScale() * 100)
+    },
+    setZoom(percent: number) {
+      zoom = percent / 100 / fitScale()
+      layOut()
+    },
+    /** Hands the layout over to someone else, or takes it back. */
+    setPresenter(next: (() => void) | undefined) {
+      presenter = next
+      layOut()
+    },
+    /** A copy of the target's markup that holds every slide and all pictures. */
+    async copyMarkup(prepare: (copy: HTMLElement) => void) {
+      const copy = await slides.withAll(() => target.cloneNode(true) as HTMLElement)
+      prepare(copy)
+      return media.embedPictures(copy.outerHTML)
+    },
+    destroy() {
+      finished = true
+      worker?.terminate()
+      observer.disconnect()
+      view.cancelAnimationFrame(frame)
+      slides.destroy()
+      media.release()
+      target.replaceChildren()
+    },
+  }
+}
+
+export type PptxViewer = ReturnType<typeof openPptxViewer>

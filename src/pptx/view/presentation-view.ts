@@ -1,0 +1,221 @@
+// The presentation as the core sees it: a shell around the slides, with what the viewer's toolbar and keys ask of it.
+
+import { createTranslator, type Translator } from '../../locales'
+import {
+  attachErrorMessage,
+  createNotifier,
+  type RenderContext,
+  type RenderedView,
+  registerZoomProvider,
+  resolveAssetBase,
+  resolvePptxWorkerUrl,
+  resolveViewerAssetUrl,
+  unregisterZoomProvider,
+  type ZoomProvider,
+  type ZoomState,
+} from '../../viewer'
+import { createPptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
+import { formatPptxDiagnostic } from './error-message'
+import { createPptxExportAdapter, createPptxThumbnailAdapter } from './handing-on'
+import { openPptxViewer, type PptxViewer } from './pptx-viewer'
+import { createSlideshow, type SlideshowState } from './slideshow'
+import { listenToSlideshowKeys } from './slideshow-keys'
+import { shellStyle } from './style'
+
+const largestFile = 160 * 1024 * 1024
+const zoomStep = 15
+const zoomRange = { least: 25, most: 300 }
+
+const buildShell = (page: Document, translate: Translator) => {
+  const create = <Tag extends keyof HTMLElementTagNameMap>(
+    tag: Tag,
+    className: string,
+    ...children: (Node | string)[]
+  ) => {
+    const element = page.createElement(tag)
+    element.className = className
+    element.append(...children)
+    return element
+  }
+  const loading = create(
+    'div',
+    'pptx-loading',
+    create('span', 'pptx-loading-dot'),
+    create('span', '', translate('presentation.state.loading')),
+  )
+  loading.setAttribute('aria-live', 'polite')
+  const label = create('span', '', translate('presentation.slideshow.start'))
+  const button = create(
+    'button',
+    'pptx-slideshow-button',
+    create('span', 'pptx-slideshow-button-glyph', '▶'),
+    label,
+    create('span', 'pptx-slideshow-button-key', 'F5 / P'),
+  )
+  button.type = 'button'
+  button.hidden = true
+  const surface = create('div', 'pptx-render-surface is-loading')
+  const shell = create('div', 'pptx-viewer-shell', loading, button, surface)
+  shell.dataset.viewerZoomProvider = 'pptx'
+  return {
+    shell,
+    surface,
+    button,
+    showReady() {
+      loading.remove()
+      surface.classList.remove('is-loading')
+      button.hidden = false
+    },
+    showSlideshow({ active }: SlideshowState) {
+      button.setAttribute('aria-pressed', String(active))
+      label.textContent = translate(active ? 'presentation.slideshow.exit' : 'presentation.slideshow.start')
+    },
+  }
+}
+
+const createZoomProvider = (viewer: PptxViewer, subscribe: ZoomProvider['subscribe']): ZoomProvider => {
+  const getState = (): ZoomState => {
+    const percent = viewer.zoomPercent
+    const least = Math.min(zoomRange.least, viewer.smallestZoomPercent)
+    return {
+      scale: percent / 100,
+      label: `${percent}%`,
+      canZoomIn: percent < zoomRange.most,
+      canZoomOut: percent > least,
+      canReset: percent !== 100,
+      minScale: least / 100,
+      maxScale: zoomRange.most / 100,
+    }
+  }
+  const setPercent = (percent: number) => {
+    viewer.setZoom(Math.min(zoomRange.most, Math.max(viewer.smallestZoomPercent, percent)))
+    return getState()
+  }
+  return {
+    getState,
+    subscribe,
+    setZoom: scale => setPercent(scale * 100),
+    zoomIn: () => setPercent(viewer.zoomPercent + zoomStep),
+    zoomOut: () => setPercent(viewer.zoomPercent - zoomStep),
+    resetZoom: () => setPercent(100),
+  }
+}
+
+const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContext, page: Document) => {
+  const copied = presentation?.workerUrl
+    ? undefined
+    : await resolveViewerAssetUrl(page, 'office-presentation', 'pptx-worker', signal)
+  return copied ?? resolvePptxWorkerUrl(presentation, resolveAssetBase(page))
+}
+
+const abortReason = (signal: AbortSignal) => signal.reason ?? new DOMException('PPTX rendering aborted.', 'AbortError')
+
+/** What a promise answers, or the reason of an abort that comes first. */
+const unlessAborted = async <Value>(promise: Promise<Value>, signal?: AbortSignal): Promise<Value> => {
+  if (!signal) return promise
+  let stop = () => {}
+  const aborted = new Promise<never>((_, reject) => {
+    stop = () => reject(abortReason(signal))
+    if (signal.aborted) stop()
+    else signal.addEventListener('abort', stop)
+  })
+  try {
+    return await Promise.race([promise, aborted])
+  } finally {
+    signal.removeEventListener('abort', stop)
+  }
+}
+
+/** Shows a presentation; resolves once all of its slides are there. The first can be read long before. */
+export const renderPresentation = async (
+  buffer: ArrayBuffer,
+  target: HTMLElement,
+  context: RenderContext,
+): Promise<RenderedView> => {
+  const page = target.ownerDocument
+  const { options, signal } = context
+  const translate = createTranslator(options)
+  const { shell, surface, button, showReady, showSlideshow } = buildShell(page, translate)
+  const style = page.createElement('style')
+  style.textContent = shellStyle
+  target.replaceChildren(style, shell)
+
+  const zoomChanges = createNotifier()
+  let viewer: PptxViewer | undefined
+  let slideshow: ReturnType<typeof createSlideshow> | undefined
+  const keys = listenToSlideshowKeys(
+    shell,
+    () => slideshow?.active ?? false,
+    () => slideshow?.toggle(),
+  )
+  const toggle = () => {
+    keys.activate()
+    slideshow?.toggle()
+  }
+  button.addEventListener('click', toggle)
+
+  const unmount = () => {
+    button.removeEventListener('click', toggle)
+    keys.release()
+    context.registerExportAdapter(null)
+    context.registerThumbnailAdapter(null)
+    unregisterZoomProvider(shell)
+    slideshow?.exit()
+    viewer?.destroy()
+    target.replaceChildren()
+  }
+
+  let announced = false
+  const announce = () => {
+    if (!announced) context.onProgressiveRender?.()
+    announced = true
+  }
+
+  const show = (workerUrl: string) =>
+    new Promise<void>((resolve, reject) => {
+      const opened = openPptxViewer({
+        buffer,
+        target: surface,
+        createWorker: () => new Worker(workerUrl, { type: options.presentation?.workerType as WorkerType | undefined }),
+        describeSlideError: (number, { code }) => ({
+          title: translate('presentation.slide.label', { number }),
+          message: translate(`presentation.error.${code}`),
+        }),
+        unsafeSlideNotice: translate('presentation.slide.unsafe'),
+        onSlideRendered: announce,
+        onComplete: resolve,
+        onError: reject,
+        onLayout: zoomChanges.emit,
+      })
+      viewer = opened
+      slideshow = createSlideshow({
+        viewer: opened,
+        labels: { exit: translate('presentation.slideshow.exit'), hint: translate('presentation.slideshow.hint') },
+        onChange: showSlideshow,
+      })
+      registerZoomProvider(shell, createZoomProvider(opened, zoomChanges.subscribe))
+    })
+
+  try {
+    if (buffer.byteLength > largestFile) {
+      const detail = `${buffer.byteLength} bytes > ${largestFile} bytes`
+      throw createPptxDiagnosticError('PPTX_FILE_TOO_LARGE', 'preflight', detail)
+    }
+    const workerUrl = await unlessAborted(findWorkerUrl(context, page), signal)
+    const shown = show(workerUrl)
+    context.registerThumbnailAdapter(createPptxThumbnailAdapter(surface, () => viewer, shown))
+    await unlessAborted(shown, signal)
+  } catch (error) {
+    unmount()
+    if (signal?.aborted) throw error
+    const diagnostic = toDiagnosticError(error)
+    throw attachErrorMessage(
+      new Error(diagnostic.detail || diagnostic.code),
+      formatPptxDiagnostic(diagnostic, translate),
+    )
+  }
+  showReady()
+  announce()
+  context.registerExportAdapter(createPptxExportAdapter(viewer!))
+  return { $el: shell, unmount }
+}

@@ -1,0 +1,163 @@
+// The column of slides. Only those near the visible part are mounted; the others keep their place, and their text, so that
+// searching and reading aloud find all of it.
+
+import { shrinkSlideText } from './post-process'
+
+interface SlideRecord {
+  number: number
+  markup: string
+  slot: HTMLElement
+  /** What the slide says, while it isn't mounted. */
+  text: HTMLElement
+  element?: HTMLElement
+}
+
+export interface SlideListSettings {
+  content: HTMLElement
+  /** Makes a slide's element of its markup. */
+  createSlide(markup: string): HTMLElement
+  /** A slide stands in the page, for the first time or again. */
+  onMount(slide: HTMLElement, number: number, isFirst: boolean): void
+}
+
+/** Slides that are mounted in any case, from the first on. */
+const initialSlides = 3
+/** Slides that may be mounted at once. */
+export const mostMounted = 19
+/** How far beyond the visible part slides are mounted, in heights of that part. */
+const overscan = 1.5
+/** Milliseconds that mounting may take of one frame. */
+const frameBudget = 12
+
+const scrolls = (element: Element) => {
+  const { overflowY } = getComputedStyle(element)
+  return overflowY === 'auto' || overflowY === 'scroll' || overflowY === 'overlay'
+}
+
+/** The element around this one that scrolls it, across the borders of shadow trees; undefined when the window does. */
+export const findScroller = (element: Element): Element | undefined => {
+  const around = (inner: Element) => inner.parentElement ?? (inner.getRootNode() as Partial<ShadowRoot>).host
+  const { body, documentElement } = element.ownerDocument
+  for (let outer = around(element); outer && outer !== body && outer !== documentElement; outer = around(outer)) {
+    if (scrolls(outer)) return outer
+  }
+  return undefined
+}
+
+const isCovered = ({ slot }: SlideRecord) => slot.querySelector(':scope > .qv-print-mask-canvas') !== null
+
+export const createSlideList = ({ content, createSlide, onMount }: SlideListSettings) => {
+  const view = content.ownerDocument.defaultView!
+  const scroller = findScroller(content)
+  const records: SlideRecord[] = []
+  const shown = new Set<number>()
+  /** The slides of a slideshow, by number, while it runs. */
+  let presented: readonly number[] | undefined
+  let frame = 0
+
+  const createBlock = (className: string) => {
+    const block = content.ownerDocument.createElement('div')
+    block.className = className
+    return block
+  }
+
+  const mount = (record: SlideRecord) => {
+    if (record.element) return
+    record.element = createSlide(record.markup)
+    record.text.remove()
+    // What a reader has drawn over the slide stays above it.
+    record.slot.prepend(record.element)
+    const isFirst = !shown.has(record.number)
+    shown.add(record.number)
+    onMount(record.element, record.number, isFirst)
+    shrinkSlideText(record.element)
+  }
+  const unmount = (record: SlideRecord) => {
+    if (!record.element || isCovered(record)) return
+    record.element.replaceWith(record.text)
+    record.element = undefined
+  }
+
+  const visibleBand = () => {
+    const { top, height } = scroller?.getBoundingClientRect() ?? { top: 0, height: view.innerHeight }
+    const margin = Math.max(1, height) * overscan
+    return { top: top - margin, bottom: top + height + margin }
+  }
+
+  /** The slides to mount, the most urgent first. */
+  const findWanted = () => {
+    if (presented) return records.filter(({ number }) => presented!.includes(number))
+    const band = visibleBand()
+    const byDistance = records
+      .map(record => {
+        const { top, bottom } = record.slot.getBoundingClientRect()
+        return { record, distance: Math.max(0, band.top - bottom, top - band.bottom) }
+      })
+      .sort((one, other) => one.distance - other.distance)
+    const near = byDistance.filter(({ distance }, index) => distance === 0 || index === 0).map(({ record }) => record)
+    return [...new Set([...records.slice(0, initialSlides), ...near])].slice(0, mostMounted)
+  }
+
+  const update = () => {
+    frame = 0
+    if (!records.length) return
+    const wanted = findWanted()
+    const start = performance.now()
+    for (const record of records) if (!wanted.includes(record)) unmount(record)
+    for (const record of wanted) {
+      if (record.element) continue
+      if (performance.now() - start > frameBudget) return schedule()
+      mount(record)
+    }
+  }
+  const schedule = () => {
+    frame ||= view.requestAnimationFrame(update)
+  }
+
+  const listeners = [view, ...(scroller ? [scroller] : [])]
+  for (const target of listeners) target.addEventListener('scroll', schedule, { passive: true })
+
+  return {
+    scroller,
+    get length() {
+      return records.length
+    },
+    append(markup: string, number: number, text: string) {
+      const slot = createBlock('korvel-pptx-slide-slot')
+      slot.dataset.slideNumber = String(number)
+      const record: SlideRecord = { number, markup, slot, text: createBlock('korvel-pptx-slide-text') }
+      record.text.textContent = text
+      slot.append(record.text)
+      content.append(slot)
+      records.push(record)
+      if (records.length <= initialSlides) mount(record)
+      else schedule()
+    },
+    /** Looks again which slides are near, in the next frame. */
+    schedule,
+    /** Mounts these slides now and no others until the slideshow is over, which `undefined` says. */
+    present(numbers: readonly number[] | undefined) {
+      presented = numbers
+      for (const record of records) if (numbers?.includes(record.number)) mount(record)
+      schedule()
+    },
+    /** Runs something while every slide is mounted. */
+    async withAll<Result>(run: () => Promise<Result> | Result): Promise<Result> {
+      const added = records.filter(({ element }) => !element)
+      try {
+        for (const record of added) mount(record)
+        return await run()
+      } finally {
+        for (const record of added) unmount(record)
+        schedule()
+      }
+    },
+    destroy() {
+      view.cancelAnimationFrame(frame)
+      for (const target of listeners) target.removeEventListener('scroll', schedule)
+      records.length = 0
+    },
+  }
+}
+
+export type SlideList = ReturnType<typeof createSlideList>

@@ -1,0 +1,51 @@
+// What stands behind a slide's own elements.
+
+import { type Fill, fillCss, findThemeStyle, readFill, readFillElement } from './fill'
+import { threeDecimals } from './geometry'
+import type { SourcePart } from './package-parts'
+import type { Scene, SlideContext } from './scene'
+import { renderNodes } from './slide'
+import { find } from './xml'
+
+const readPartBackground = (part: SourcePart, layer: Scene['layer'], context: SlideContext): Fill | undefined => {
+  const background = find(part.root, 'p:cSld', 'p:bg')
+  const scene: Scene = { context, part, layer }
+  const reference = find(background, 'p:bgRef')
+  if (!reference) return readFill(find(background, 'p:bgPr'), scene)
+  const { style, color } = findThemeStyle(reference, 'a:fillStyleLst', scene)
+  if (style) return readFillElement(style, { ...scene, part: context.theme ?? part }, color)
+  return color ? { kind: 'solid', color } : undefined
+}
+
+/** The slide's own background, else its layout's, else its master's. */
+const readSlideBackground = (context: SlideContext) => {
+  const { slide, layout, master } = context
+  return (
+    readPartBackground(slide, 'slide', context) ??
+    (layout && readPartBackground(layout, 'layout', context)) ??
+    (master && readPartBackground(master, 'master', context))
+  )
+}
+
+export const slideBackgroundCss = (context: SlideContext) => fillCss(readSlideBackground(context))
+
+const isOff = (value: string | undefined) => value === '0' || value === 'false'
+
+const showsMasterShapes = ({ slide, layout }: SlideContext) =>
+  !isOff(slide.root?.attributes.showMasterSp ?? layout?.root?.attributes.showMasterSp)
+
+/** The background with the shapes that master and layout put on every slide. */
+export const renderSlideBackground = (context: SlideContext): string => {
+  const { layout, master, deck } = context
+  const fill = readSlideBackground(context)
+  const css = fillCss(fill)
+  const opacity = fill?.kind === 'picture' && fill.opacity < 1 ? `opacity:${threeDecimals(fill.opacity)};` : ''
+  const layer = (part: SourcePart | undefined, name: 'master' | 'layout') => {
+    const nodes = part && renderNodes(find(part.root, 'p:cSld', 'p:spTree'), { context, part, layer: name })
+    return nodes ? `<div class='pptx-${name}-layer'>${nodes}</div>` : ''
+  }
+  const backdrop = css && `<div class='pptx-backdrop' style='${css}${opacity}'></div>`
+  const shapes = (showsMasterShapes(context) ? layer(master, 'master') : '') + layer(layout, 'layout')
+  const size = `width:${deck.size.width}px;height:${deck.size.height}px;`
+  return `<div class='slide-background' style='${size}'>${backdrop}${shapes}</div>`
+}

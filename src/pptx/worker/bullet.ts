@@ -1,0 +1,63 @@
+// The marks before paragraphs. Numbers are left to the page, which counts them.
+
+import { codePoint } from 'dingbat-to-unicode'
+import { escapeHtml } from '../../codecs/core/utils'
+import { resolveColor } from './color'
+import { findPicture } from './fill'
+import { cssFontFamilyName } from './fonts'
+import { mainColor } from './line'
+import { px } from './placement'
+import { runFill, runFontSize } from './text-run'
+import { firstChild, type ParagraphStyle } from './text-style'
+import { pointsToPx } from './units'
+import { find, toFraction, toNumber, type XmlElement } from './xml'
+
+const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '❖', Ø: '⮚', ü: '✔' }
+
+/** A bullet character as a web view without symbol fonts shows it. */
+export const symbolBullet = (typeface: string, character: string) => {
+  const known = symbols[character]
+  if (known || !/^(?:wingdings|webdings|symbol)/i.test(typeface)) return known ?? character
+  // Symbol fonts keep their characters in a private area, above their codes.
+  return codePoint(typeface, (character.codePointAt(0) ?? 0) & 0xfff)?.string ?? character
+}
+
+const bulletSize = ({ sources }: ParagraphStyle, textSize: number) => {
+  const size = firstChild(sources, 'a:buSzPts', 'a:buSzPct', 'a:buSzTx')
+  if (size?.name === 'a:buSzPts') return pointsToPx(toNumber(size.attributes.val) ?? 1800)
+  return textSize * (size?.name === 'a:buSzPct' ? (toFraction(size.attributes.val) ?? 1) : 1)
+}
+
+const bulletColor = (style: ParagraphStyle, firstRun: XmlElement | undefined) => {
+  const { scene } = style.styles
+  const own = resolveColor(firstChild(style.sources, 'a:buClr', 'a:buClrTx'), scene.context.palette)
+  const fill = own ? undefined : runFill(firstRun, style)
+  return own ?? (fill && mainColor(fill))
+}
+
+const numberAttributes = ({ attributes }: XmlElement, { level }: ParagraphStyle) => {
+  const start = /^\d+$/.test(attributes.startAt ?? '') ? Number(attributes.startAt) : 0
+  const startsAt = start >= 1 && start <= 32_767 ? ` data-bulltstartat='${start}'` : ''
+  return ` data-bulltname='${escapeHtml(attributes.type ?? '')}' data-bulltlvl='${level}'${startsAt}`
+}
+
+/** The bullet of a paragraph as markup; empty when it has none. `firstRun` are the properties of its first text. */
+export const renderBullet = (style: ParagraphStyle, firstRun: XmlElement | undefined): string => {
+  const { scene } = style.styles
+  const kind = firstChild(style.sources, 'a:buNone', 'a:buChar', 'a:buAutoNum', 'a:buBlip')
+  if (!kind || kind.name === 'a:buNone') return ''
+  const size = bulletSize(style, runFontSize(firstRun, style))
+  const color = bulletColor(style, firstRun)
+  const typeface = firstChild(style.sources, 'a:buFont', 'a:buFontTx')?.attributes.typeface ?? ''
+  const family = cssFontFamilyName(typeface.startsWith('+') ? '' : typeface)
+  const look = `font-size:${px(size)};${color ? `color:${color};` : ''}${family ? `font-family:${family};` : ''}`
+  const name = scene.context.deck.classes.register(look)
+  const markup = (classes: string, attributes: string, content: string) =>
+    `<div class='pptx-bullet ${classes}${name}'${attributes}>${content}</div>`
+  if (kind.name === 'a:buAutoNum') return markup('numeric-bullet-style ', numberAttributes(kind, style), '')
+  if (kind.name === 'a:buChar') {
+    return markup('', '', escapeHtml(symbolBullet(typeface, kind.attributes.char ?? '')))
+  }
+  const picture = findPicture(find(kind, 'a:blip'), scene)
+  return markup('', '', picture ? `<img src='${picture}' alt='' style='height:1em;'/>` : '‣')
+}

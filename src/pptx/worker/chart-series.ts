@@ -1,0 +1,99 @@
+// The numbers and labels of a chart, lined up by the index that the part gives each point.
+
+import { find, findAll, type XmlElement } from './xml'
+
+export interface SeriesRecord {
+  key: string
+  values: { x: string | number | null; y: number | null }[]
+  /** Labels by position; empty for points that have an x value of their own. */
+  xlabels: Record<number, string>
+  /** Labels on several levels: for each, by index. */
+  categoryLevels?: Record<number, string>[]
+}
+
+type Points = Map<number, string>
+
+const readPoints = (cache: XmlElement | undefined): Points => {
+  const points: Points = new Map()
+  for (const point of findAll(cache, 'c:pt')) {
+    const { idx } = point.attributes
+    const index = /^\d+$/.test(idx ?? '') ? Number(idx) : Number.NaN
+    const value = find(point, 'c:v')
+    if (Number.isSafeInteger(index)) points.set(index, value && !value.children.length ? value.text : '')
+  }
+  return points
+}
+
+const readLevels = (source: XmlElement | undefined) =>
+  findAll(find(source, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl').map(readPoints)
+
+const indexesOf = (sources: Points[]) =>
+  [...new Set(sources.flatMap(points => [...points.keys()]))].sort((one, other) => one - other)
+
+/** The labels of an index from the outermost level to the innermost; an outer label spans the points up to the next. */
+const joinCategoryLevels = (levels: Points[], index: number) =>
+  levels
+    .map((points, level) => {
+      const own = points.get(index)
+      if (own !== undefined || level === 0) return own ?? ''
+      const before = [...points.keys()].filter(key => key < index)
+      return before.length ? points.get(Math.max(...before))! : ''
+    })
+    .reverse()
+    .filter(Boolean)
+    .join(' / ')
+
+/** The points of a data source such as `c:cat` or `c:val`, by index. */
+export const readPointValues = (source: XmlElement | undefined): Points => {
+  const levels = readLevels(source)
+  if (levels.length) return new Map(indexesOf(levels).map(index => [index, joinCategoryLevels(levels, index)]))
+  const cache =
+    find(source, 'c:strRef', 'c:strCache') ??
+    find(source, 'c:strLit') ??
+    find(source, 'c:numRef', 'c:numCache') ??
+    find(source, 'c:numLit')
+  return readPoints(cache)
+}
+
+const numberAt = (points: Points, index: number) => {
+  const text = points.get(index)
+  return text?.trim() && Number.isFinite(Number(text)) ? Number(text) : null
+}
+
+const readKey = (series: XmlElement, position: number) => {
+  const name = find(series, 'c:tx')
+  return find(name, 'c:v')?.text ?? readPointValues(name).get(0) ?? String(position)
+}
+
+const readScatter = (series: XmlElement, position: number): SeriesRecord => {
+  const [x, y] = [readPointValues(find(series, 'c:xVal')), readPointValues(find(series, 'c:yVal'))]
+  const values = indexesOf([x, y]).map(index => ({ x: numberAt(x, index), y: numberAt(y, index) }))
+  return { key: readKey(series, position), values, xlabels: {} }
+}
+
+const readCategories = (all: XmlElement[]): SeriesRecord[] => {
+  const sources = all.map(series => {
+    const levels = readLevels(find(series, 'c:cat'))
+    const values = readPointValues(find(series, 'c:val'))
+    const labels = readPointValues(find(series, 'c:cat'))
+    for (const index of levels.length ? values.keys() : []) {
+      if (!labels.has(index)) labels.set(index, joinCategoryLevels(levels, index))
+    }
+    return { levels, values, labels }
+  })
+  const indexes = indexesOf(sources.flatMap(({ values, labels }) => [labels, values]))
+  const labelOf = (index: number) => sources.find(({ labels }) => labels.has(index))?.labels.get(index) ?? String(index)
+  const xlabels = Object.fromEntries(indexes.map((index, position) => [position, labelOf(index)]))
+  return sources.map(({ levels, values }, position) => ({
+    key: readKey(all[position], position),
+    values: indexes.map(index => ({ x: String(index), y: numberAt(values, index) })),
+    xlabels,
+    ...(levels.length && { categoryLevels: levels.map(level => Object.fromEntries(level)) }),
+  }))
+}
+
+/** The series of a chart group. */
+export const readSeries = (group: XmlElement, isScatter: boolean): SeriesRecord[] => {
+  const all = findAll(group, 'c:ser')
+  return isScatter || (all.length === 1 && find(all[0], 'c:xVal')) ? all.map(readScatter) : readCategories(all)
+}

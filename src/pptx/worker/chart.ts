@@ -1,0 +1,65 @@
+// Charts are read, not drawn: an empty frame keeps the place, and the chart's model waits for whoever can draw it.
+
+import { buildChartModel, type ChartGroup, type ChartModel } from './chart-model'
+import { resolveColor } from './color'
+import { resolveThemeFontToken } from './fonts'
+import { readXmlPart } from './package-parts'
+import { frameCss, readFrame } from './placement'
+import type { Scene } from './scene'
+import { find, type XmlElement } from './xml'
+
+export interface ChartEntry {
+  type: 'createChart'
+  data: {
+    /** The id of the frame that keeps the place. */
+    chartID: string
+    chartType: string
+    barDirection?: string
+    chartData: unknown[]
+    chartOptions: ChartGroup['options']
+    chartModel: ChartModel
+  }
+}
+
+export interface ChartQueue {
+  MsgQueue: ChartEntry[]
+  isDone: boolean
+}
+
+/** The series as a drawer of single charts takes them; a scatter chart as its points' x and y values. */
+const chartData = ({ groups }: ChartModel): unknown[] => {
+  const [first] = groups
+  if (groups.length > 1 || first.chartType !== 'scatterChart') return groups.flatMap(({ series }) => series)
+  const points = first.series[0]?.values ?? []
+  return [points.map(({ x }) => x), points.map(({ y }) => y)]
+}
+
+/** The place of a chart. */
+export const renderChartFrame = (frame: XmlElement, graphic: XmlElement, scene: Scene): string => {
+  const { context, part } = scene
+  const { deck } = context
+  const reference = find(graphic, 'c:chart')?.attributes['r:id']
+  const entry = part.relationships.get(reference ?? '')
+  if (!entry) throw new Error('A chart frame names no chart')
+  const chartID = `chart${deck.nextId()}`
+  const model = buildChartModel(readXmlPart(deck.archive, entry.target), {
+    color: holder => resolveColor(holder, context.palette),
+    font: (typeface, language) => resolveThemeFontToken(typeface, context, language, ''),
+  })
+  const [first] = model.groups
+  if (first) {
+    deck.charts.MsgQueue.push({
+      type: 'createChart',
+      data: {
+        chartID,
+        chartType: model.groups.length > 1 ? 'comboChart' : first.chartType,
+        barDirection: first.barDirection,
+        chartData: chartData(model),
+        chartOptions: first.options,
+        chartModel: model,
+      },
+    })
+  }
+  const place = readFrame(find(frame, 'p:xfrm'), scene.group)
+  return `<div id='${chartID}' class='block pptx-chart' style='${place ? frameCss(place) : ''}'></div>`
+}

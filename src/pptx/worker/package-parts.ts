@@ -1,0 +1,101 @@
+// The parts of a presentation package and how they point to each other.
+
+import type { Archive } from './archive'
+import { find, findAll, parseXml, type XmlElement } from './xml'
+
+export interface RelationshipEntry {
+  /** The last segments of the type's address, such as "slideLayout"; other makers' types stay whole. */
+  type: string
+  /** The part's path in the package, or the target as written when it is an address or a fragment. */
+  target: string
+  external: boolean
+}
+
+export type Relationships = ReadonlyMap<string, RelationshipEntry>
+
+/** A part with what it refers to. Without `root` it is missing or can't be read. */
+export interface SourcePart {
+  path: string
+  root?: XmlElement
+  relationships: Relationships
+}
+
+export const normalizePartPath = (path: string) => {
+  const kept: string[] = []
+  for (const segment of path.split('/')) {
+    if (segment === '..') kept.pop()
+    else if (segment && segment !== '.') kept.push(segment)
+  }
+  return kept.join('/')
+}
+
+export const partDirectory = (path: string) => normalizePartPath(path).replace(/(^|\/)[^/]*$/, '')
+
+/** The path that a relationship of a part points to. Addresses and fragments stay as they are. */
+export const resolveRelationshipTarget = (sourcePath: string, target: string) => {
+  if (!target || /^(?:[a-z][a-z\d+.-]*:|#)/i.test(target)) return target
+  return normalizePartPath(target.startsWith('/') ? target : `${partDirectory(sourcePath)}/${target}`)
+}
+
+export const relationshipsPartPath = (path: string) => {
+  const directory = partDirectory(path)
+  return `${directory && `${directory}/`}_rels/${path.slice(path.lastIndexOf('/') + 1)}.rels`
+}
+
+/** A part's root element; undefined when it is missing or unreadable, which is never an error of the presentation. */
+export const readXmlPart = (archive: Archive, path: string): XmlElement | undefined => {
+  try {
+    return archive.has(path) ? parseXml(archive.text(path)) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+const typePrefix =
+  /^http:\/\/(?:schemas\.openxmlformats\.org\/officeDocument\/2006|purl\.oclc\.org\/ooxml\/officeDocument|schemas\.microsoft\.com\/office\/2007)\/relationships\//
+
+export const readRelationships = (archive: Archive, path: string): Relationships => {
+  const relationships = new Map<string, RelationshipEntry>()
+  for (const { attributes } of findAll(readXmlPart(archive, relationshipsPartPath(path)), 'Relationship')) {
+    if (!attributes.Id) continue
+    relationships.set(attributes.Id, {
+      type: (attributes.Type ?? '').replace(typePrefix, ''),
+      target: resolveRelationshipTarget(path, attributes.Target ?? ''),
+      external: attributes.TargetMode === 'External',
+    })
+  }
+  return relationships
+}
+
+export const readSourcePart = (archive: Archive, path: string): SourcePart => ({
+  path,
+  root: readXmlPart(archive, path),
+  relationships: readRelationships(archive, path),
+})
+
+/** The target of the last relationship of a type. */
+export const targetOfType = (relationships: Relationships, type: string) => {
+  let target: string | undefined
+  for (const entry of relationships.values()) if (entry.type === type && !entry.external) target = entry.target
+  return target
+}
+
+const slideContentType = 'application/vnd.openxmlformats-officedocument.presentationml.slide+xml'
+
+/** The given slides in the order of the presentation's own list; those that it doesn't name come last. */
+export const resolveSlideOrder = (archive: Archive, slides: string[]) => {
+  const path = 'ppt/presentation.xml'
+  const relationships = readRelationships(archive, path)
+  const listed = findAll(find(readXmlPart(archive, path), 'p:sldIdLst'), 'p:sldId')
+    .map(({ attributes }) => relationships.get(attributes['r:id'])?.target)
+    .filter((target): target is string => target !== undefined && slides.includes(target))
+  return [...new Set([...listed, ...slides])]
+}
+
+/** The paths of all slides, in the order in which they are shown. */
+export const readSlideList = (archive: Archive) => {
+  const slides = findAll(readXmlPart(archive, '[Content_Types].xml'), 'Override')
+    .filter(({ attributes }) => attributes.ContentType === slideContentType)
+    .map(({ attributes }) => (attributes.PartName ?? '').replace(/^\/+/, ''))
+  return resolveSlideOrder(archive, slides)
+}

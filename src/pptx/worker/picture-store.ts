@@ -1,0 +1,106 @@
+// Pictures of the package as addresses that markup can use. Each is read and converted once for the whole presentation.
+
+import { tiffToPng } from '../../codecs/core/tiff'
+import { dataUrlFromBytes } from '../../codecs/core/utils'
+import { convertMetafileToSvg } from '../../codecs/core/vector'
+import type { Archive } from './archive'
+import { resetJpegOrientation } from './jpeg-orientation'
+import { readPictureSize } from './picture-size'
+
+/** A picture that is sent beside the slides; they name it by its id. */
+export interface PictureEntry {
+  id: number
+  mimeType: string
+  buffer: ArrayBuffer
+}
+
+export interface PictureStore {
+  /** The address of the picture in a part; undefined when there is none that a web view shows. */
+  find(path: string): string | undefined
+  /** The size in pixels of a picture that `find` gave, as far as the picture says it. */
+  sizeOf(url: string): { width: number; height: number } | undefined
+  /** The pictures that no slide has named before. */
+  takeNewPictures(): PictureEntry[]
+}
+
+const mimeTypes: Readonly<Record<string, string>> = {
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  gif: 'image/gif',
+  emf: 'image/emf',
+  wmf: 'image/wmf',
+  svg: 'image/svg+xml',
+  tif: 'image/tiff',
+  tiff: 'image/tiff',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  ogg: 'video/ogg',
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+}
+
+export const fileExtension = (path: string) => /\.([^./]+)$/.exec(path)?.[1].toLowerCase() ?? ''
+
+/** The type of a part by its extension; empty for those that slides don't show. */
+export const mimeTypeOf = (extension: string) => mimeTypes[extension.toLowerCase()] ?? ''
+
+/** A picture as a web view shows it. */
+const decodePicture = (bytes: Uint8Array, mimeType: string): { bytes: Uint8Array; mimeType: string } | undefined => {
+  switch (mimeType) {
+    case 'image/jpeg':
+      return { bytes: resetJpegOrientation(bytes).bytes, mimeType }
+    case 'image/tiff':
+      return tiffToPng(bytes)
+    case 'image/emf':
+    case 'image/wmf': {
+      const converted = convertMetafileToSvg(mimeType, bytes, { tolerant: true })
+      return converted ? { bytes: converted.bytes, mimeType: converted.mime } : undefined
+    }
+    default:
+      return /^image\/(?:png|gif|svg)/.test(mimeType) ? { bytes, mimeType } : undefined
+  }
+}
+
+/** The bytes as a buffer of their own, which can be transferred. */
+export const bufferOf = (bytes: Uint8Array) =>
+  (bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice()).buffer as ArrayBuffer
+
+/** With `separate`, pictures travel as bytes beside the slides; otherwise each slide carries its own as data URLs. */
+export const createPictureStore = (archive: Archive, { separate }: { separate: boolean }): PictureStore => {
+  const urls = new Map<string, string | undefined>()
+  const sizes = new Map<string, ReturnType<typeof readPictureSize>>()
+  let fresh: PictureEntry[] = []
+
+  const load = (path: string) => {
+    const mimeType = mimeTypeOf(fileExtension(path))
+    if (!mimeType.startsWith('image/') || !archive.has(path)) return undefined
+    const picture = decodePicture(archive.bytes(path), mimeType)
+    if (!picture) return undefined
+    const id = urls.size + 1
+    const url = separate ? `pptx-picture:${id}` : dataUrlFromBytes(picture.bytes, picture.mimeType)
+    sizes.set(url, readPictureSize(picture.bytes))
+    if (separate) fresh.push({ id, mimeType: picture.mimeType, buffer: bufferOf(picture.bytes) })
+    return url
+  }
+
+  return {
+    find(path) {
+      if (urls.has(path)) return urls.get(path)
+      let url: string | undefined
+      try {
+        url = load(path)
+      } catch (error) {
+        console.warn('Unable to decode embedded PPTX picture', error)
+      }
+      urls.set(path, url)
+      return url
+    },
+    sizeOf: url => sizes.get(url),
+    takeNewPictures() {
+      const pictures = fresh
+      fresh = []
+      return pictures
+    },
+  }
+}

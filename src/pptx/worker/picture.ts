@@ -1,0 +1,123 @@
+// Pictures, and videos and sounds behind their pictures.
+
+import { escapeHtml } from '../../codecs/core/utils'
+import { type Area, croppedArea, findPicture } from './fill'
+import { customGeometry, presetGeometry, threeDecimals } from './geometry'
+import { readLine } from './line'
+import { bufferOf, fileExtension, mimeTypeOf } from './picture-store'
+import { findPlaceholder } from './placeholders'
+import { type Frame, frameCss, readFrame, transformCss } from './placement'
+import type { MediaEntry, Scene } from './scene'
+import { drawShape } from './shape'
+import { find, findAll, toFraction, type XmlElement } from './xml'
+
+/** Opacity and colour filters of a picture, as CSS. */
+const pictureEffects = (blip: XmlElement | undefined) => {
+  const opacity = findAll(blip, 'a:alphaModFix').reduce(
+    (product, { attributes }) => product * (toFraction(attributes.amt) ?? 1),
+    1,
+  )
+  const light = find(blip, 'a:lum')?.attributes
+  const filters = [
+    find(blip, 'a:duotone') || find(blip, 'a:grayscl') ? 'grayscale(1)' : '',
+    light?.bright ? `brightness(${threeDecimals(1 + (toFraction(light.bright) ?? 0))})` : '',
+    light?.contrast ? `contrast(${threeDecimals(1 + (toFraction(light.contrast) ?? 0))})` : '',
+  ].filter(Boolean)
+  return (
+    (opacity < 1 ? `opacity:${threeDecimals(opacity)};` : '') + (filters.length ? `filter:${filters.join(' ')};` : '')
+  )
+}
+
+const areaCss = ({ left, top, width, height }: Area) =>
+  `left:${threeDecimals(left)}%;top:${threeDecimals(top)}%;width:${threeDecimals(width)}%;height:${threeDecimals(height)}%;`
+
+/** Shows only what lies inside an outline. */
+const clippedPicture = (url: string, paths: string[], area: Area, frame: Frame, effects: string, id: string) => {
+  const [x, y, width, height] = [
+    (area.left / 100) * frame.width,
+    (area.top / 100) * frame.height,
+    (area.width / 100) * frame.width,
+    (area.height / 100) * frame.height,
+  ].map(threeDecimals)
+  const size = `width='${threeDecimals(frame.width)}' height='${threeDecimals(frame.height)}'`
+  const clip = `<clipPath id='${id}'>${paths.map(d => `<path d='${d}' clip-rule='evenodd'/>`).join('')}</clipPath>`
+  return `<svg class='drawing' ${size}><defs>${clip}</defs><g clip-path='url(#${id})'><image href='${url}' x='${x}' y='${y}' width='${width}' height='${height}' preserveAspectRatio='none' style='${effects}'/></g></svg>`
+}
+
+const drawPicture = (url: string, picture: XmlElement, frame: Frame, { context }: Scene) => {
+  const blipFill = find(picture, 'p:blipFill')
+  const properties = find(picture, 'p:spPr')
+  const area = croppedArea(blipFill)
+  const effects = pictureEffects(find(blipFill, 'a:blip'))
+  const custom = find(properties, 'a:custGeom')
+  const preset = find(properties, 'a:prstGeom')
+  if (custom || (preset && preset.attributes.prst !== 'rect')) {
+    const { width, height } = frame
+    const { outlines } = custom
+      ? customGeometry(custom, width, height)
+      : presetGeometry(preset!.attributes.prst ?? 'rect', width, height, preset)
+    const paths = outlines.filter(({ fill }) => fill !== 'none').map(({ d }) => d)
+    if (paths.length) return clippedPicture(url, paths, area, frame, effects, `pptx-clip-${context.deck.nextId()}`)
+  }
+  return `<div class='pptx-picture'><img src='${url}' alt='${escapeHtml(descriptionOf(picture))}' style='${areaCss(area)}${effects}'/></div>`
+}
+
+const descriptionOf = (picture: XmlElement) => find(picture, 'p:nvPicPr', 'p:cNvPr')?.attributes.descr ?? ''
+
+const playable = { video: ['mp4', 'webm', 'ogg'], audio: ['mp3', 'wav', 'ogg'] }
+
+/** The video or sound that a picture stands for, read from the package; undefined for one that can't be played here. */
+const readMedia = (picture: XmlElement, { part, context }: Scene): MediaEntry | undefined => {
+  const { deck, number } = context
+  const properties = find(picture, 'p:nvPicPr', 'p:nvPr')
+  for (const kind of ['video', 'audio'] as const) {
+    const link = find(properties, `a:${kind}File`)?.attributes['r:link']
+    const entry = part.relationships.get(link ?? '')
+    const extension = fileExtension(entry?.target ?? '')
+    if (!entry || entry.external || !playable[kind].includes(extension) || !deck.archive.has(entry.target)) continue
+    const id = find(picture, 'p:nvPicPr', 'p:cNvPr')?.attributes.id ?? String(deck.nextId())
+    return {
+      id: `pptx-media-${number}-${id}-${kind}`,
+      kind,
+      mimeType: extension === 'ogg' ? `${kind}/ogg` : mimeTypeOf(extension),
+      buffer: bufferOf(deck.archive.bytes(entry.target)),
+    }
+  }
+  return undefined
+}
+
+/** Controls need more room than the small icon that stands for a sound. */
+const soundFrame = (frame: Frame): Frame => ({
+  ...frame,
+  width: Math.max(frame.width, 300),
+  height: Math.max(frame.height, 54),
+})
+
+const drawPlayer = ({ id, kind }: MediaEntry, url: string | undefined) => {
+  const poster = url ? ` poster='${url}'` : ''
+  const attributes = `data-pptx-media-id='${escapeHtml(id)}' controls preload='metadata' style='width:100%;height:100%'`
+  return `<${kind} ${attributes}${kind === 'video' ? poster : ''}></${kind}>`
+}
+
+/** A picture; where it stands for a video or sound that can be played, its player. */
+export const renderPicture = (picture: XmlElement, scene: Scene): string => {
+  const { deck } = scene.context
+  const properties = find(picture, 'p:spPr')
+  const models = findPlaceholder(picture, scene.context)?.models ?? []
+  const frame = [picture, ...models].reduce<Frame | undefined>(
+    (found, source) => found ?? readFrame(find(source, 'p:spPr', 'a:xfrm'), scene.group),
+    undefined,
+  )
+  if (!frame) return ''
+  const url = findPicture(find(picture, 'p:blipFill', 'a:blip'), scene)
+  const media = deck.playsMedia ? readMedia(picture, scene) : undefined
+  if (media) {
+    deck.media.push(media)
+    const place = media.kind === 'audio' ? soundFrame(frame) : frame
+    return `<div class='block' style='${frameCss(place)}'>${drawPlayer(media, url)}</div>`
+  }
+  if (!url) return ''
+  const line = readLine(find(properties, 'a:ln'), scene, find(picture, 'p:style', 'a:lnRef'))
+  const border = line ? drawShape([properties!], frame, { line, style: '' }, scene) : ''
+  return `<div class='block' style='${frameCss(frame)}${transformCss(frame)}'>${drawPicture(url, picture, frame, scene)}${border}</div>`
+}

@@ -1,0 +1,84 @@
+import { strToU8, zipSync } from 'fflate'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { PptxReply } from '../protocol'
+import { makeDeck, relationship, shape, type TestDeck } from '../test-deck'
+import { answerRequest } from './presentation'
+
+/** Everything that the worker answers to a file. */
+const ask = (data: ArrayBuffer, options = {}) => {
+  const replies: PptxReply[] = []
+  const request = {
+    type: 'processPPTX',
+    data,
+    options: { themeProcess: true, mediaProcess: true, ...options },
+  } as const
+  answerRequest(request, reply => void replies.push(reply))
+  return replies
+}
+const ofType = <Type extends PptxReply['type']>(replies: PptxReply[], type: Type) =>
+  replies.filter((reply): reply is Extract<PptxReply, { type: Type }> => reply.type === type)
+const textsOf = (deck: TestDeck) => ofType(ask(makeDeck(deck)), 'slide').map(({ text }) => text)
+
+afterEach(() => void vi.restoreAllMocks())
+
+test('slides are sent one by one, with what they need before them', () => {
+  const replies = ask(makeDeck({ slides: [shape({ box: [0, 0, 100, 50], text: 'One' }), '', ''] }))
+  expect(replies.map(({ type }) => type)).toEqual([
+    'slideSize',
+    ...['INFO', 'globalCSS', 'slide', 'progress-update'],
+    ...['INFO', 'slide', 'progress-update'],
+    ...['INFO', 'slide', 'progress-update'],
+    'ExecutionTime',
+  ])
+  expect(replies[0]).toMatchObject({ data: { width: 960, height: 720 } })
+  expect(ofType(replies, 'slide')[0]).toMatchObject({ slide_num: 1, file_name: 'slide1', text: 'One' })
+  expect(ofType(replies, 'progress-update').map(({ data }) => data)).toEqual([
+    33.333333333333336, 66.66666666666667, 100,
+  ])
+})
+
+test('slides come in the order of the presentation, those that it does not list last', () => {
+  const named = (text: string) => shape({ box: [0, 0, 100, 50], text })
+  const children = '<p:sldIdLst><p:sldId id="256" r:id="b"/><p:sldId id="257" r:id="gone"/></p:sldIdLst>'
+  const parts = {
+    'ppt/_rels/presentation.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${relationship('b', 'slide', 'slides/slide2.xml')}</Relationships>`,
+  }
+  expect(textsOf({ slides: ['a', 'b', 'c'].map(named), presentation: { children }, parts })).toEqual(['b', 'a', 'c'])
+})
+
+test('a slide that can’t be built leaves the others alone', () => {
+  const broken =
+    '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"/></a:graphic></p:graphicFrame>'
+  const replies = ask(makeDeck({ slides: [broken, ''] }))
+  expect(ofType(replies, 'slide-error')).toMatchObject([{ slide_num: 1, data: { code: 'PPTX_SLIDE_RENDER_FAILED' } }])
+  expect(ofType(replies, 'slide')).toMatchObject([{ slide_num: 2 }])
+  expect(replies[replies.length - 1].type).toBe('ExecutionTime')
+})
+
+const zip = (parts: Record<string, string>) =>
+  zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)]))).slice().buffer
+
+test.each([
+  ['an empty file', new ArrayBuffer(9), { code: 'PPTX_FILE_EMPTY', stage: 'read-zip', detail: 'byteLength=9' }],
+  ['a web page', strToU8('<!doctype html><title>Sign in</title>').slice().buffer, { code: 'PPTX_INVALID_ZIP' }],
+  ['a deck cut short', makeDeck({ slides: [''] }).slice(0, 2000), { code: 'PPTX_INVALID_ZIP' }],
+  ['an archive of something else', zip({ 'a.txt': 'a' }), { code: 'PPTX_MISSING_CONTENT_TYPES' }],
+  ['a document of another kind', zip({ '[Content_Types].xml': '<Types/>' }), { code: 'PPTX_MISSING_PRESENTATION' }],
+  ['a deck without slides', makeDeck({ slides: [] }), { code: 'PPTX_NO_SLIDES' }],
+  [
+    'a deck that lacks its slide',
+    makeDeck({ slides: [''], parts: { 'ppt/slides/slide1.xml': undefined } }),
+    { code: 'PPTX_MISSING_SLIDE' },
+  ],
+] as const)('%s is refused', (_what, data, error) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const replies = ask(data)
+  expect(replies[replies.length - 1]).toMatchObject({ type: 'ERROR', data: error })
+})
+
+test('other messages get no answer', () => {
+  const post = vi.fn()
+  answerRequest({ type: 'hello' } as never, post)
+  answerRequest(undefined, post)
+  expect(post).not.toHaveBeenCalled()
+})

@@ -1,0 +1,123 @@
+// The text inside a shape: where it stands in the shape's frame, and how it is anchored, turned and fitted.
+
+import type { Geometry } from './geometry'
+import { type Frame, px, readFrame } from './placement'
+import type { Scene } from './scene'
+import type { Sources } from './shape'
+import { hasText, renderTextBody } from './text-body'
+import { firstAttribute, firstChild, styleListsOf } from './text-style'
+import { angleToDegrees, emuToPx } from './units'
+import { find, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
+
+export interface TextBodyProperties {
+  /** Pixels between the frame and the text: top, right, bottom, left. */
+  insets: [number, number, number, number]
+  autofit: 'none' | 'shape' | 'normal'
+  fontScale: number
+  lineScale: number
+  wrap: 'none' | 'square'
+}
+
+const largest = 2_147_483_647
+
+/** The first value that is given decides, even when it is unusable and the default stands in for it. */
+export const readInset = (bodies: XmlElement[], name: string, fallback: number) => {
+  const value = toNumber(firstAttribute(bodies, name))
+  return emuToPx(value !== undefined && value >= 0 && value <= largest ? value : fallback)
+}
+
+export const readBodyProperties = (bodies: XmlElement[]): TextBodyProperties => {
+  const fit = firstChild(bodies, 'a:noAutofit', 'a:spAutoFit', 'a:normAutofit')
+  const fontScale = toFraction(fit?.attributes.fontScale)
+  const reduction = toFraction(fit?.attributes.lnSpcReduction) ?? 0
+  return {
+    insets: [
+      readInset(bodies, 'tIns', 45_720),
+      readInset(bodies, 'rIns', 91_440),
+      readInset(bodies, 'bIns', 45_720),
+      readInset(bodies, 'lIns', 91_440),
+    ],
+    autofit: fit?.name === 'a:normAutofit' ? 'normal' : fit?.name === 'a:spAutoFit' ? 'shape' : 'none',
+    fontScale: fontScale && fontScale > 0 && fontScale <= 1 ? fontScale : 1,
+    lineScale: reduction > 0 && reduction < 1 ? 1 - reduction : 1,
+    wrap: firstAttribute(bodies, 'wrap') === 'none' ? 'none' : 'square',
+  }
+}
+
+const anchors: Readonly<Record<string, string>> = { ctr: 'v-mid', b: 'v-down' }
+
+/** Text that runs downwards. Only "vert" and "vert270" lay letters on their side that stand upright in such lines. */
+export const verticalCss: Readonly<Record<string, string>> = {
+  vert: 'writing-mode:vertical-rl;text-orientation:sideways;',
+  vert270: 'writing-mode:vertical-rl;text-orientation:sideways;',
+  eaVert: 'writing-mode:vertical-rl;',
+  mongolianVert: 'writing-mode:vertical-lr;',
+  wordArtVert: 'writing-mode:vertical-lr;text-orientation:upright;',
+  wordArtVertRtl: 'writing-mode:vertical-rl;text-orientation:upright;',
+}
+
+/** The text's rectangle in the shape's frame, and how far it is turned against the shape. */
+const placeText = (frame: Frame, { text }: Geometry, transform: XmlElement | undefined, scene: Scene) => {
+  const own = readFrame(transform, scene.group)
+  const { width, height } = frame
+  if (own) {
+    return {
+      left: own.x - frame.x,
+      top: own.y - frame.y,
+      width: own.width,
+      height: own.height,
+      turn: own.rotation - frame.rotation,
+    }
+  }
+  return {
+    left: frame.flipH ? width - text.right : text.left,
+    top: frame.flipV ? height - text.bottom : text.top,
+    width: text.right - text.left,
+    height: text.bottom - text.top,
+    turn: frame.flipV ? 180 : 0,
+  }
+}
+
+/** The text of a shape as markup; empty when it has none. */
+export const renderShapeText = (
+  { shape, placeholder }: Sources,
+  frame: Frame,
+  geometry: Geometry,
+  scene: Scene,
+  transform?: XmlElement,
+): string => {
+  const body = find(shape, 'p:txBody')
+  if (!hasText(body)) return ''
+  const bodies = [shape, ...(placeholder?.models ?? [])]
+    .map(source => find(source, 'p:txBody', 'a:bodyPr'))
+    .filter((element): element is XmlElement => element !== undefined)
+  const { insets, autofit, fontScale, lineScale, wrap } = readBodyProperties(bodies)
+  const content = renderTextBody(body, {
+    scene,
+    lists: styleListsOf(body, placeholder, scene),
+    fontReference: find(shape, 'p:style', 'a:fontRef'),
+    placeholderType: placeholder?.type,
+    fontScale,
+    lineScale,
+  })
+
+  const { left, top, width, height, turn } = placeText(frame, geometry, transform, scene)
+  const direction = firstAttribute(bodies, 'vert') ?? 'horz'
+  const upright = isTrueFlag(firstAttribute(bodies, 'upright')) ? -frame.rotation : 0
+  const isTurnedOver = direction === 'vert270'
+  const rotation = turn + upright + angleToDegrees(firstAttribute(bodies, 'rot')) + (isTurnedOver ? 180 : 0)
+  const transforms = [
+    rotation % 360 ? `rotate(${rotation}deg)` : '',
+    // Groups mirror what they hold, but never its letters.
+    scene.group?.mirrored ? 'scale(-1,1)' : '',
+  ].join('')
+  const padding = isTurnedOver ? [insets[2], insets[3], insets[0], insets[1]] : insets
+  const style = [
+    `left:${px(left)};top:${px(top)};width:${px(width)};height:${px(height)};padding:${padding.map(px).join(' ')};`,
+    transforms && `transform:${transforms};`,
+    verticalCss[direction] ?? '',
+  ].join('')
+  const centered = isTrueFlag(firstAttribute(bodies, 'anchorCtr')) ? ' pptx-centered' : ''
+  const anchor = anchors[firstAttribute(bodies, 'anchor') ?? 't'] ?? 'v-up'
+  return `<div class='content ${anchor}${centered}' data-pptx-autofit='${autofit}' data-pptx-wrap='${wrap}' style='${style}'>${content}</div>`
+}

@@ -1,0 +1,165 @@
+// Draws shapes and connectors: a frame that holds the outline as SVG and the text above it.
+
+import { escapeHtml } from '../../codecs/core/utils'
+import { readShapeShadow, shadowCss } from './effects'
+import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fill'
+import { customGeometry, type Geometry, type Outline, presetGeometry, threeDecimals } from './geometry'
+import { type Line, type LineEnd, mainColor, readLine } from './line'
+import { findPlaceholder, type Placeholder } from './placeholders'
+import { type Frame, frameCss, readFrame, transformCss } from './placement'
+import type { Scene } from './scene'
+import { renderShapeText } from './shape-text'
+import { find, type XmlElement } from './xml'
+
+/** What a shape says itself, then what it stands in for. */
+export interface Sources {
+  shape: XmlElement
+  placeholder?: Placeholder
+  /** The `p:spPr` elements that count, the shape's own first. */
+  properties: XmlElement[]
+}
+
+const readSources = (shape: XmlElement, { context }: Scene): Sources => {
+  const placeholder = findPlaceholder(shape, context)
+  const properties = [shape, ...(placeholder?.models ?? [])]
+    .map(source => find(source, 'p:spPr'))
+    .filter((element): element is XmlElement => element !== undefined)
+  return { shape, placeholder, properties }
+}
+
+const firstOf = <Value>(properties: XmlElement[], read: (element: XmlElement) => Value | undefined) => {
+  for (const element of properties) {
+    const value = read(element)
+    if (value !== undefined) return value
+  }
+  return undefined
+}
+
+const readGeometry = (properties: XmlElement[], { width, height }: Frame): Geometry => {
+  const element = firstOf(properties, source => find(source, 'a:custGeom') ?? find(source, 'a:prstGeom'))
+  return element?.name === 'a:custGeom'
+    ? customGeometry(element, width, height)
+    : presetGeometry(element?.attributes.prst ?? 'rect', width, height, element)
+}
+
+/** How a path varies the shape's fill: a veil of black or white over it. */
+const veils: Readonly<Record<string, string>> = {
+  darken: "fill='#000' fill-opacity='0.4'",
+  darkenLess: "fill='#000' fill-opacity='0.2'",
+  lighten: "fill='#fff' fill-opacity='0.4'",
+  lightenLess: "fill='#fff' fill-opacity='0.2'",
+}
+
+/** The forms of line ends in a box of 10 by 10 whose right middle is the line's end. */
+const endForms: Readonly<Record<string, string>> = {
+  triangle: 'M0 0L10 5L0 10Z',
+  stealth: 'M0 0L10 5L0 10L4 5Z',
+  diamond: 'M0 5L5 0L10 5L5 10Z',
+  oval: 'M0 5A5 5 0 0 1 10 5A5 5 0 0 1 0 5Z',
+  arrow: 'M1 1L9 5L1 9',
+}
+
+const lineEndMarker = ({ type, width, length }: LineEnd, id: string, line: Line) => {
+  const color = mainColor(line.fill) ?? '#000'
+  const form = endForms[type] ?? endForms.triangle
+  const centered = type === 'diamond' || type === 'oval'
+  const look =
+    type === 'arrow' ? `fill='none' stroke='${color}' stroke-width='${threeDecimals(10 / width)}'` : `fill='${color}'`
+  // Thin lines keep ends that can be seen.
+  const unit = Math.max(line.width, 2)
+  const size = `markerWidth='${threeDecimals(length * unit)}' markerHeight='${threeDecimals(width * unit)}'`
+  return `<marker id='${id}' viewBox='0 0 10 10' refX='${centered ? 5 : 9}' refY='5' ${size} markerUnits='userSpaceOnUse' preserveAspectRatio='none' orient='auto-start-reverse' overflow='visible'><path d='${form}' ${look}/></marker>`
+}
+
+const strokeAttributes = (line: Line, paint: string) =>
+  [
+    `stroke='${paint}' stroke-width='${threeDecimals(line.width)}' stroke-linejoin='${line.join}'`,
+    line.cap === 'butt' ? '' : ` stroke-linecap='${line.cap}'`,
+    line.dashes.length
+      ? ` stroke-dasharray='${line.dashes.map(dash => threeDecimals(dash * line.width)).join(' ')}'`
+      : '',
+  ].join('')
+
+const drawOutline = ({ d, fill, stroked }: Outline, paint: string, stroke: string) => {
+  const filled = fill === 'none' ? 'none' : paint
+  const veil = filled !== 'none' && veils[fill] ? `<path d='${d}' ${veils[fill]}/>` : ''
+  if (filled === 'none' && !(stroked && stroke)) return ''
+  return veil
+    ? `<path d='${d}' fill='${filled}'/>${veil}${stroked && stroke ? `<path d='${d}' fill='none' ${stroke}/>` : ''}`
+    : `<path d='${d}' fill='${filled}'${stroked ? ` ${stroke}` : ''}/>`
+}
+
+interface Look {
+  fill?: Fill
+  line?: Line
+  /** CSS of the drawing's own element. */
+  style: string
+}
+
+const drawOutlines = ({ outlines }: Geometry, frame: Frame, { fill, line, style }: Look, scene: Scene) => {
+  const { width, height } = frame
+  const id = `pptx-paint-${scene.context.deck.nextId()}`
+  const inside = svgPaint(fill, id, width, height)
+  const along = svgPaint(line?.fill, `${id}-line`, width, height)
+  const markers = [
+    ['start', line?.head],
+    ['end', line?.tail],
+  ] as const
+  let definitions = inside.definitions + along.definitions
+  let stroke = line ? strokeAttributes(line, along.paint) : ''
+  for (const [end, form] of markers) {
+    if (!line || !form) continue
+    definitions += lineEndMarker(form, `${id}-${end}`, line)
+    stroke += ` marker-${end}='url(#${id}-${end})'`
+  }
+  const paths = outlines.map(outline => drawOutline(outline, inside.paint, stroke)).join('')
+  if (!paths) return ''
+  const size = `width='${threeDecimals(Math.max(1, width))}' height='${threeDecimals(Math.max(1, height))}'`
+  return `<svg class='drawing' ${size}${style && ` style='${style}'`}>${definitions && `<defs>${definitions}</defs>`}${paths}</svg>`
+}
+
+/** The outline that the properties describe, filled and stroked, as a drawing of the frame's size. */
+export const drawShape = (properties: XmlElement[], frame: Frame, look: Look, scene: Scene) =>
+  drawOutlines(readGeometry(properties, frame), frame, look, scene)
+
+const isPlainBox = (properties: XmlElement[]) => {
+  const geometry = firstOf(properties, source => find(source, 'a:custGeom') ?? find(source, 'a:prstGeom'))
+  return !geometry || (geometry.name === 'a:prstGeom' && geometry.attributes.prst === 'rect')
+}
+
+const nameAttribute = (shape: XmlElement) => {
+  const id = find(
+    shape.children.find(({ name }) => name.startsWith('p:nv')),
+    'p:cNvPr',
+  )?.attributes.id
+  return id ? ` data-office-shape='${escapeHtml(id)}'` : ''
+}
+
+/** One shape, line or connector with its text. `textTransform` places the text where the shape's own frame doesn't. */
+export const renderShape = (shape: XmlElement, scene: Scene, textTransform = find(shape, 'p:txXfrm')): string => {
+  const sources = readSources(shape, scene)
+  const { properties } = sources
+  const frame = firstOf(properties, source => readFrame(find(source, 'a:xfrm'), scene.group))
+  // A placeholder takes its place from its layout; without any, nothing says where it is.
+  if (!frame) return ''
+  const style = find(shape, 'p:style')
+  const fill =
+    firstOf(properties, source => readFill(source, scene)) ?? readFillReference(find(style, 'a:fillRef'), scene)
+  const ownLine = firstOf(properties, source => find(source, 'a:ln'))
+  const line = readLine(ownLine, scene, find(style, 'a:lnRef'))
+  const shadow = readShapeShadow(properties[0], find(style, 'a:effectRef'), scene)
+  const geometry = readGeometry(properties, frame)
+
+  let background = ''
+  let drawing = ''
+  if (isPlainBox(properties) && !line && !shadow && fill?.kind !== 'picture') background = fillCss(fill)
+  else {
+    const flips = transformCss({ ...frame, rotation: 0 })
+    const filter = shadow ? `filter:drop-shadow(${shadowCss(shadow)});` : ''
+    drawing = drawOutlines(geometry, frame, { fill, line, style: flips + filter }, scene)
+  }
+  const text = renderShapeText(sources, frame, geometry, scene, textTransform)
+  if (!background && !drawing && !text) return ''
+  const place = frameCss(frame) + transformCss(frame, false)
+  return `<div class='block'${nameAttribute(shape)} style='${place}${background}'>${drawing}${text}</div>`
+}

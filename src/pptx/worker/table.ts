@@ -1,0 +1,124 @@
+// Tables, with the looks that their style gives each cell.
+
+import { escapeHtml } from '../../codecs/core/utils'
+import { resolveColor } from './color'
+import { fillCss, readFill } from './fill'
+import { borderCss, readLine } from './line'
+import { mapExtent, px, readFrame } from './placement'
+import type { Scene } from './scene'
+import { readInset, verticalCss } from './shape-text'
+import { type CellPosition, findTableStyle, type Side, type StylePart, stylePartsOf } from './table-style'
+import { renderTextBody } from './text-body'
+import { styleListsOf } from './text-style'
+import { find, findAll, isTrueFlag, numberOf, type XmlElement } from './xml'
+
+const ownLines: Readonly<Record<Side, string>> = { left: 'a:lnL', right: 'a:lnR', top: 'a:lnT', bottom: 'a:lnB' }
+
+/** The line at one side of a cell: its own, else that of the strongest part that draws one there. */
+const readBorder = (side: Side, properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
+  const own = find(properties, ownLines[side])
+  if (own) return borderCss(readLine(own, scene)) || 'none'
+  for (const { element, edges } of parts) {
+    const inside = side === 'top' || side === 'bottom' ? 'insideH' : 'insideV'
+    const border = find(element, 'a:tcStyle', 'a:tcBdr', `a:${edges.has(side) ? side : inside}`)
+    const line = border && (find(border, 'a:ln') ? readLine(find(border, 'a:ln'), scene) : undefined)
+    const reference = find(border, 'a:lnRef')
+    if (line || reference) return borderCss(line ?? readLine(undefined, scene, reference))
+  }
+  return ''
+}
+
+const readCellFill = (properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
+  const own = readFill(properties, scene)
+  if (own && own.kind !== 'none') return own
+  for (const { element } of parts) {
+    const fill = readFill(find(element, 'a:tcStyle', 'a:fill'), scene)
+    if (fill) return fill
+  }
+  return undefined
+}
+
+const anchors: Readonly<Record<string, string>> = { ctr: 'middle', b: 'bottom' }
+
+const cellCss = (properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
+  const texts = parts.map(({ element }) => find(element, 'a:tcTxStyle'))
+  const borders = (['left', 'right', 'top', 'bottom'] as const).map(side => {
+    const border = readBorder(side, properties, parts, scene)
+    return border && `border-${side}:${border};`
+  })
+  const anchor = anchors[properties?.attributes.anchor ?? '']
+  return [
+    ...borders,
+    anchor ? `vertical-align:${anchor};` : '',
+    fillCss(readCellFill(properties, parts, scene)),
+    texts.find(text => text?.attributes.b)?.attributes.b === 'on' ? 'font-weight:bold;' : '',
+  ].join('')
+}
+
+const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, scene: Scene) => {
+  const { palette, deck } = scene.context
+  const properties = find(cell, 'a:tcPr')
+  const body = find(cell, 'a:txBody')
+  const content = renderTextBody(body, {
+    scene,
+    lists: styleListsOf(body, undefined, scene),
+    fontReference: parts.map(({ element }) => find(element, 'a:tcTxStyle')).find(text => resolveColor(text, palette)),
+    fontScale: 1,
+    lineScale: 1,
+  })
+  const sources = properties ? [properties] : []
+  const padding = [
+    readInset(sources, 'marT', 45_720),
+    readInset(sources, 'marR', 91_440),
+    readInset(sources, 'marB', 45_720),
+    readInset(sources, 'marL', 91_440),
+  ]
+  const inner = `padding:${padding.map(px).join(' ')};${verticalCss[properties?.attributes.vert ?? ''] ?? ''}`
+  const look = cellCss(properties, parts, scene)
+  const name = look && ` class='${deck.classes.register(look, '_tbl_cell_css_')}'`
+  return `<td${name}${spans}><div class='pptx-table-cell-content' style='${inner}'>${content}</div></td>`
+}
+
+const spanOf = (cell: XmlElement, attribute: string, most: number) =>
+  Math.max(1, Math.min(numberOf(cell, attribute) ?? 1, most))
+
+const renderRows = (table: XmlElement, scene: Scene) => {
+  const style = findTableStyle(table, scene.context.deck)
+  const flags = find(table, 'a:tblPr')?.attributes ?? {}
+  const rows = findAll(table, 'a:tr')
+  const lastRow = rows.length - 1
+  /** Cells that a merged one lies over, as "row,column". */
+  const covered = new Set<string>()
+
+  return rows.map((row, rowIndex) => {
+    const cells = findAll(row, 'a:tc')
+    const lastColumn = cells.length - 1
+    const written = cells.map((cell, column) => {
+      if (covered.has(`${rowIndex},${column}`)) return ''
+      const down = spanOf(cell, 'rowSpan', rows.length - rowIndex)
+      const across = spanOf(cell, 'gridSpan', cells.length - column)
+      for (let y = 0; y < down; y++) for (let x = 0; x < across; x++) covered.add(`${rowIndex + y},${column + x}`)
+      const position: CellPosition = { row: rowIndex, column, lastRow, lastColumn }
+      const spans = (down > 1 ? ` rowspan='${down}'` : '') + (across > 1 ? ` colspan='${across}'` : '')
+      return renderTableCell(cell, stylePartsOf(style, flags, position), spans, scene)
+    })
+    const height = mapExtent(numberOf(row, 'h') ?? 0, 'y', scene.group)
+    return `<tr style='height:${px(height)}'>${written.join('')}</tr>`
+  })
+}
+
+/** A table in its frame. Rows grow where their text needs it. */
+export const renderTableFrame = (frame: XmlElement, data: XmlElement, scene: Scene): string => {
+  const table = find(data, 'a:tbl')
+  if (!table) throw new Error('A table frame holds no table')
+  const place = readFrame(find(frame, 'p:xfrm'), scene.group)
+  const widths = findAll(find(table, 'a:tblGrid'), 'a:gridCol').map(column =>
+    mapExtent(numberOf(column, 'w') ?? 0, 'x', scene.group),
+  )
+  const total = widths.reduce((sum, width) => sum + width, 0) || place?.width || 0
+  const columns = widths.map(width => `<col style='width:${px(width)}'/>`).join('')
+  const direction = isTrueFlag(find(table, 'a:tblPr')?.attributes.rtl) ? " dir='rtl'" : ''
+  const id = find(frame, 'p:nvGraphicFramePr', 'p:cNvPr')?.attributes.id ?? ''
+  const style = `top:${px(place?.y ?? 0)};left:${px(place?.x ?? 0)};width:${px(total)};`
+  return `<table data-office-shape='${escapeHtml(id)}'${direction} style='${style}'><colgroup>${columns}</colgroup><tbody>${renderRows(table, scene).join('')}</tbody></table>`
+}

@@ -1,0 +1,112 @@
+// Paragraphs as rows of markup: the bullet, if there is one, and beside it the text.
+
+import { renderBullet } from './bullet'
+import { px } from './placement'
+import { renderText, runFontSize } from './text-run'
+import {
+  firstAttribute,
+  firstChild,
+  firstNumber,
+  type ParagraphStyle,
+  paragraphStyleOf,
+  type TextStyles,
+} from './text-style'
+import { emuToPx, pointsToPx } from './units'
+import { find, findAll, toFraction, toNumber, type XmlElement } from './xml'
+
+/** The height of a line of text without line spacing, in font sizes. */
+const singleLine = 1.2
+
+const propertiesOf = (run: XmlElement) => find(run, 'a:rPr')
+
+/** The space before or after a paragraph; a share is one of its largest text. */
+const spacing = (element: XmlElement | undefined, textSize: number) => {
+  const points = toNumber(find(element, 'a:spcPts')?.attributes.val)
+  if (points !== undefined) return Math.max(0, pointsToPx(points))
+  return Math.max(0, (toFraction(find(element, 'a:spcPct')?.attributes.val) ?? 0) * textSize)
+}
+
+const lineHeight = ({ sources, styles }: ParagraphStyle) => {
+  const element = firstChild(sources, 'a:lnSpc')
+  const points = toNumber(find(element, 'a:spcPts')?.attributes.val)
+  if (points) return px(pointsToPx(points))
+  const share = toFraction(find(element, 'a:spcPct')?.attributes.val) || 1
+  return String(Math.round(share * styles.lineScale * singleLine * 1000) / 1000)
+}
+
+const alignments: Readonly<Record<string, string>> = { l: 'left', r: 'right', ctr: 'mid', just: 'just', dist: 'dist' }
+
+/** The class that aligns a paragraph. "Left" is where it begins, so it changes sides with the direction. */
+const paragraphAlignClass = ({ sources }: ParagraphStyle, rightToLeft: boolean) => {
+  const side = alignments[firstAttribute(sources, 'algn') ?? 'l'] ?? 'left'
+  return `h-${side}${rightToLeft && (side === 'left' || side === 'right') ? '-rtl' : ''}`
+}
+
+const rowCss = (style: ParagraphStyle, textSize: number) => {
+  const before = spacing(firstChild(style.sources, 'a:spcBef'), textSize)
+  const after = spacing(firstChild(style.sources, 'a:spcAft'), textSize)
+  return [
+    `line-height:${lineHeight(style)};`,
+    before ? `margin-top:${px(before)};` : '',
+    after ? `margin-bottom:${px(after)};` : '',
+  ].join('')
+}
+
+/** Bullet and text stand where margin and indent say: the bullet at their sum, the text at the margin. */
+const indentCss = ({ sources }: ParagraphStyle, hasBullet: boolean) => {
+  const margin = emuToPx(firstNumber(sources, 'marL'))
+  const indent = emuToPx(firstNumber(sources, 'indent'))
+  const end = emuToPx(firstNumber(sources, 'marR'))
+  const start = Math.max(0, hasBullet ? margin + Math.min(0, indent) : margin)
+  return {
+    row: (start ? `padding-inline-start:${px(start)};` : '') + (end ? `padding-inline-end:${px(end)};` : ''),
+    bullet: hasBullet ? Math.max(0, margin - start) : 0,
+    text: hasBullet || !indent ? '' : `text-indent:${px(Math.max(indent, -margin))};`,
+  }
+}
+
+const renderRun = (run: XmlElement, style: ParagraphStyle) => {
+  if (run.name === 'a:br') return renderText('\n', propertiesOf(run), style)
+  const isSlideNumber = run.name === 'a:fld' && run.attributes.type?.toLowerCase() === 'slidenum'
+  const { displayNumber } = style.styles.scene.context
+  const text = isSlideNumber ? String(displayNumber) : (find(run, 'a:t')?.text ?? '')
+  return text && renderText(text, propertiesOf(run), style, isSlideNumber ? " data-pptx-field='slidenum'" : '')
+}
+
+const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyles) => {
+  const style = paragraphStyleOf(find(paragraph, 'a:pPr'), styles)
+  const runs = paragraph.children.filter(({ name }) => name === 'a:r' || name === 'a:fld' || name === 'a:br')
+  const texts = runs.filter(({ name }) => name !== 'a:br')
+  const end = find(paragraph, 'a:endParaRPr')
+  const firstText = runs.find(({ name }) => name === 'a:r')
+  const sizes = texts.length ? texts.map(run => runFontSize(propertiesOf(run), style)) : [runFontSize(end, style)]
+  const rightToLeft = firstAttribute(style.sources, 'rtl') === '1'
+
+  const bullet = firstText ? renderBullet(style, propertiesOf(firstText)) : ''
+  const indent = indentCss(style, bullet !== '')
+  const written = runs.map(run => renderRun(run, style)).join('')
+  // A line without text keeps its height.
+  const endsEmpty = !written || runs[runs.length - 1].name === 'a:br'
+  const content = endsEmpty ? written + renderText('\u00a0', end, style) : written
+  const { classes } = styles.scene.context.deck
+  const rowClass = classes.register(rowCss(style, Math.max(...sizes)) + indent.row)
+  const direction = rightToLeft ? 'pregraph-rtl' : 'pregraph-ltr'
+  const name = `slide-prgrph ${paragraphAlignClass(style, rightToLeft)} ${direction} ${rowClass}`
+  const marker = indent.bullet
+    ? `<div class='pptx-marker' style='min-width:${px(indent.bullet)}'>${bullet}</div>`
+    : bullet
+  const textStyle = indent.text && ` style='${indent.text}'`
+  return `<div class='${name}'>${marker}<div class='pptx-text' data-office-paragraph='${index}'${textStyle}>${content}</div></div>`
+}
+
+/** The paragraphs of a text body as markup; empty without any. */
+export const renderTextBody = (body: XmlElement | undefined, styles: TextStyles): string =>
+  findAll(body, 'a:p')
+    .map((paragraph, index) => renderParagraph(paragraph, index, styles))
+    .join('')
+
+/** Whether a text body holds anything to read. */
+export const hasText = (body: XmlElement | undefined) =>
+  findAll(body, 'a:p').some(paragraph =>
+    paragraph.children.some(run => run.name === 'a:fld' || (run.name === 'a:r' && find(run, 'a:t')?.text)),
+  )

@@ -1,0 +1,164 @@
+// Runs of text: their look as a shared class, and links.
+
+import { escapeHtml } from '../../codecs/core/utils'
+import { resolveColor } from './color'
+import { readShadow, shadowCss } from './effects'
+import { type Fill, fillCss, readFill } from './fill'
+import { isComplexScriptText, runFontFamily } from './fonts'
+import { mainColor, readLine } from './line'
+import { px } from './placement'
+import { firstAttribute, firstNumber, type ParagraphStyle } from './text-style'
+import { emuToPx, pointsToPx } from './units'
+import { find, isTrueFlag, type XmlElement } from './xml'
+
+/** The properties that decide about a run, its own first. */
+const runSources = (properties: XmlElement | undefined, { runDefaults }: ParagraphStyle) => [
+  ...(properties ? [properties] : []),
+  ...runDefaults.own,
+  ...runDefaults.inherited,
+]
+
+/** The size of a run in pixels, before it is raised or lowered. */
+export const runFontSize = (properties: XmlElement | undefined, style: ParagraphStyle) =>
+  pointsToPx(firstNumber(runSources(properties, style), 'sz') ?? 1800) * style.styles.fontScale
+
+/** The fill of a run: its own, that of its text's styles, the shape's font colour, then what is inherited. */
+export const runFill = (
+  properties: XmlElement | undefined,
+  { runDefaults, styles }: ParagraphStyle,
+): Fill | undefined => {
+  const { scene, fontReference } = styles
+  const firstFill = (sources: (XmlElement | undefined)[]) => {
+    for (const source of sources) {
+      const fill = readFill(source, scene)
+      if (fill && fill.kind !== 'none') return fill
+    }
+    return undefined
+  }
+  const color = resolveColor(fontReference, scene.context.palette)
+  return (
+    firstFill([properties, ...runDefaults.own]) ??
+    (color ? { kind: 'solid', color } : undefined) ??
+    firstFill(runDefaults.inherited)
+  )
+}
+
+const underlines: Readonly<Record<string, string>> = {
+  dbl: ' double',
+  dotted: ' dotted',
+  dash: ' dashed',
+  wavy: ' wavy',
+}
+
+const decorationCss = (sources: XmlElement[], isLink: boolean) => {
+  const underline = firstAttribute(sources, 'u') ?? (isLink ? 'sng' : 'none')
+  const strike = firstAttribute(sources, 'strike') ?? 'noStrike'
+  const lines = [underline === 'none' ? '' : 'underline', strike === 'noStrike' ? '' : 'line-through'].filter(Boolean)
+  return lines.length ? `text-decoration:${lines.join(' ')}${underlines[underline] ?? ''};` : ''
+}
+
+/** What no source sets is left to the element around the text. */
+const flagCss = (value: string | undefined, property: string, on: string) =>
+  value === undefined ? '' : `${property}:${isTrueFlag(value) ? on : 'normal'};`
+
+const capsCss: Readonly<Record<string, string>> = {
+  all: 'text-transform:uppercase;',
+  small: 'font-variant-caps:small-caps;',
+}
+
+/** Outline, glow and shadow of letters. */
+const effectsCss = (properties: XmlElement | undefined, fill: Fill | undefined, { styles }: ParagraphStyle) => {
+  const { scene } = styles
+  const outline = readLine(find(properties, 'a:ln'), scene)
+  const outlineColor = outline && mainColor(outline.fill)
+  const effects = find(properties, 'a:effectLst')
+  const glow = find(effects, 'a:glow')
+  const glowColor = resolveColor(glow, scene.context.palette)
+  const shadow = readShadow(effects, scene)
+  const shadows = [
+    ...(glow && glowColor ? Array<string>(3).fill(`0 0 ${px(emuToPx(glow.attributes.rad))} ${glowColor}`) : []),
+    ...(shadow ? [shadowCss(shadow)] : []),
+  ]
+  const stroke = outlineColor ? `-webkit-text-stroke:${px(outline.width)} ${outlineColor};` : ''
+  if (!shadows.length) return stroke
+  // A shadow of letters that only show a background would lie over it.
+  return fill?.kind === 'solid'
+    ? `${stroke}text-shadow:${shadows.join(',')};`
+    : `${stroke}filter:${shadows.map(value => `drop-shadow(${value})`).join(' ')};`
+}
+
+const fillTextCss = (fill: Fill | undefined) => {
+  if (!fill || fill.kind === 'none') return ''
+  if (fill.kind === 'solid') return `color:${fill.color};`
+  return `${fillCss(fill)}-webkit-background-clip:text;background-clip:text;color:transparent;`
+}
+
+const highlightCss = (properties: XmlElement | undefined, { styles }: ParagraphStyle) => {
+  const color = resolveColor(find(properties, 'a:highlight'), styles.scene.context.palette)
+  return color ? `background-color:${color};` : ''
+}
+
+/** Everything about the look of a text, as CSS. */
+const runCss = (properties: XmlElement | undefined, text: string, style: ParagraphStyle, link?: string) => {
+  const sources = runSources(properties, style)
+  const { scene, fontReference, placeholderType } = style.styles
+  const { context } = scene
+  const language = firstAttribute(sources, 'lang') ?? ''
+  const titles = /^(?:title|ctrTitle|subTitle)$/.test(placeholderType ?? '')
+  const referenced = fontReference?.attributes.idx
+  const family = runFontFamily(
+    { sources, group: (referenced ? referenced === 'major' : titles) ? 'major' : 'minor', language, text },
+    context,
+  )
+  const ownFill = readFill(properties, scene)
+  const linkColor = link && !ownFill ? resolveColor(linkColorHolder, context.palette) : undefined
+  const fill: Fill | undefined = linkColor ? { kind: 'solid', color: linkColor } : runFill(properties, style)
+  const baseline = Number.parseFloat(firstAttribute(sources, 'baseline') ?? '0') || 0
+  const size = runFontSize(properties, style) * (baseline ? 2 / 3 : 1)
+  const spacing = firstNumber(sources, 'spc')
+  return [
+    `font-size:${px(size)};`,
+    family && `font-family:${family};`,
+    flagCss(firstAttribute(sources, 'b'), 'font-weight', 'bold'),
+    flagCss(firstAttribute(sources, 'i'), 'font-style', 'italic'),
+    fillTextCss(fill),
+    highlightCss(properties, style),
+    effectsCss(properties, fill, style),
+    decorationCss(sources, link !== undefined),
+    capsCss[firstAttribute(sources, 'cap') ?? ''] ?? '',
+    spacing ? `letter-spacing:${px(spacing / 100)};` : '',
+    baseline ? `vertical-align:${baseline > 0 ? 'super' : 'sub'};` : '',
+    isComplexScriptText(text, language) ? 'direction:rtl;' : '',
+  ].join('')
+}
+
+const linkColorHolder: XmlElement = {
+  name: 'a:solidFill',
+  attributes: {},
+  text: '',
+  children: [{ name: 'a:schemeClr', attributes: { val: 'hlink' }, children: [], text: '' }],
+}
+
+/** The address behind a run, if it is one that a reader may follow from a document. */
+const findLink = (properties: XmlElement | undefined, { styles }: ParagraphStyle) => {
+  const click = find(properties, 'a:hlinkClick')
+  const target = styles.scene.part.relationships.get(click?.attributes['r:id'] ?? '')?.target
+  const address = target?.replace(/[\x00-\x20\x7f-\x9f]/g, '')
+  return address && /^(?:https?|mailto|tel):/i.test(address) ? { address, tip: click?.attributes.tooltip } : undefined
+}
+
+/** One piece of text as markup. */
+export const renderText = (
+  text: string,
+  properties: XmlElement | undefined,
+  style: ParagraphStyle,
+  attributes = '',
+): string => {
+  const link = findLink(properties, style)
+  const { classes } = style.styles.scene.context.deck
+  const name = classes.register(runCss(properties, text, style, link?.address))
+  const span = `<span class='text-block ${name}'${attributes}>${escapeHtml(text)}</span>`
+  if (!link) return span
+  const tip = link.tip ? ` title='${escapeHtml(link.tip)}'` : ''
+  return `<a href='${escapeHtml(link.address)}'${tip} target='_blank' rel='noopener noreferrer'>${span}</a>`
+}

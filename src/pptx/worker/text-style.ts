@@ -1,0 +1,85 @@
+// Where text takes its looks from. What a run or a paragraph leaves open is looked up in the lists of styles around it,
+// the nearest first: the shape's own, those of the placeholders it stands in for, the master's and the presentation's.
+
+import type { Placeholder } from './placeholders'
+import type { Scene } from './scene'
+import { find, numberOf, toNumber, type XmlElement } from './xml'
+
+export interface TextStyles {
+  scene: Scene
+  /** Elements with `a:lvl1pPr` to `a:lvl9pPr`, the nearest first; the first is the text's own and may be missing. */
+  lists: (XmlElement | undefined)[]
+  /** The shape's `a:fontRef`: colour and font for text that sets none. */
+  fontReference?: XmlElement
+  /** The kind of placeholder; undefined for other shapes and for table cells. */
+  placeholderType?: string
+  /** How much the author's program has shrunk fonts and line spacing to fit. */
+  fontScale: number
+  lineScale: number
+}
+
+const masterStyleName = (type: string) => {
+  if (/^(?:ctrTitle|title)$/.test(type)) return 'p:titleStyle'
+  return /^(?:dt|ftr|sldNum)$/.test(type) ? 'p:otherStyle' : 'p:bodyStyle'
+}
+
+/** The lists of styles for a text body: the text's own, its placeholders', the master's and the presentation's. */
+export const styleListsOf = (
+  body: XmlElement | undefined,
+  placeholder: Placeholder | undefined,
+  { context }: Scene,
+): TextStyles['lists'] => {
+  const masterStyles = find(context.master?.root, 'p:txStyles')
+  return [
+    find(body, 'a:lstStyle'),
+    ...(placeholder?.models ?? []).map(model => find(model, 'p:txBody', 'a:lstStyle')),
+    placeholder && find(masterStyles, masterStyleName(placeholder.type)),
+    context.deck.defaultTextStyle,
+    placeholder ? undefined : find(masterStyles, 'p:otherStyle'),
+  ]
+}
+
+/** A paragraph with everything that may say how it looks. */
+export interface ParagraphStyle {
+  styles: TextStyles
+  own?: XmlElement
+  /** From 1 to 9. */
+  level: number
+  /** Paragraph properties, the paragraph's own first. */
+  sources: XmlElement[]
+  /** Default run properties of the levels. `inherited` leaves out those of the text's own list. */
+  runDefaults: { own: XmlElement[]; inherited: XmlElement[] }
+}
+
+const isElement = (element: XmlElement | undefined): element is XmlElement => element !== undefined
+
+export const paragraphStyleOf = (own: XmlElement | undefined, styles: TextStyles): ParagraphStyle => {
+  const level = Math.min(9, Math.max(1, (numberOf(own, 'lvl') ?? 0) + 1))
+  const levels = styles.lists.map(list => find(list, `a:lvl${level}pPr`))
+  const defaults = (elements: (XmlElement | undefined)[]) =>
+    elements.map(element => find(element, 'a:defRPr')).filter(isElement)
+  return {
+    styles,
+    own,
+    level,
+    sources: [own, ...levels].filter(isElement),
+    runDefaults: { own: defaults([own, levels[0]]), inherited: defaults(levels.slice(1)) },
+  }
+}
+
+/** The first value that a source gives. */
+export const firstAttribute = (sources: XmlElement[], name: string) => {
+  for (const { attributes } of sources) if (attributes[name] !== undefined) return attributes[name]
+  return undefined
+}
+
+/** The first child that any source holds, of one name or several. */
+export const firstChild = (sources: XmlElement[], ...names: string[]) => {
+  for (const source of sources) {
+    const child = source.children.find(({ name }) => names.includes(name))
+    if (child) return child
+  }
+  return undefined
+}
+
+export const firstNumber = (sources: XmlElement[], name: string) => toNumber(firstAttribute(sources, name))
