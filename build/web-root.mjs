@@ -7,6 +7,7 @@
 export const scripts = [
   { from: 'office/compatibility.ts', to: 'office/compatibility.js' },
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
+  { from: 'src/word/worker/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
 ]
 
 /**

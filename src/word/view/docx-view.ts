@@ -1,16 +1,161 @@
-import { renderAsync } from 'docx-preview'
+// Shows OOXML documents: chooses how they are converted, and offers zoom, export and print of the pages.
+
 import { translate } from '../../locales'
-import type { RenderContext, RenderedView } from '../../viewer'
+import {
+  attachErrorMessage,
+  type DocxOptions,
+  isAbortError,
+  normalizeTheme,
+  type RenderContext,
+  type RenderedView,
+  resolveAssetBase,
+  resolveDocxWorkerUrl,
+  resolveDocxWorkerZipUrl,
+} from '../../viewer'
+import { docxExportHtml, docxPrintStyle, pageSelector } from './docx-export'
+import { attachDocxFitting } from './docx-fitting'
+import { followInnerLinks } from './inner-links'
+
+type Converter = typeof import('./docx-converter')
+
+let loading: Promise<Converter> | undefined
+
+/** Loads the converter once for the life of the page. */
+export const loadDocxConverter = () => (loading ??= import('./docx-converter'))
+
+const protocolOf = ({ ownerDocument }: HTMLElement) => {
+  for (const address of [ownerDocument.URL, ownerDocument.defaultView?.location.href, globalThis.location?.href]) {
+    try {
+      return new URL(address!).protocol
+    } catch {
+      // The next one may be an address.
+    }
+  }
+  return ''
+}
+
+/** Whether documents are read in a worker: as told, else where a worker is named and can run. */
+export const shouldUseDocxWorker = (target: HTMLElement, { worker, workerUrl }: DocxOptions) =>
+  typeof worker === 'boolean'
+    ? worker
+    : typeof Worker === 'function' && Boolean(workerUrl) && !/^(?:file|about|data):$/.test(protocolOf(target))
+
+export const resolveDocxDarkMode = (target: HTMLElement, { options }: Pick<RenderContext, 'options'>) => {
+  if (typeof options.docx?.darkMode === 'boolean') return options.docx.darkMode
+  const theme = normalizeTheme(options.theme)
+  const view = target.ownerDocument.defaultView
+  return theme === 'system' ? (view?.matchMedia?.('(prefers-color-scheme: dark)').matches ?? false) : theme === 'dark'
+}
+
+/** Options that reach the converter only when they are set. */
+const passedOn = [
+  'workerTimeout',
+  'renderYieldEveryMs',
+  'strictWordCompatibility',
+  'paginationTolerance',
+  'maxDynamicPaginationPasses',
+  'awaitLayout',
+  'preserveComplexFieldResults',
+  'updatePageReferences',
+  'hideWebHiddenContent',
+  'renderAltChunks',
+]
+
+const startPhases = ['render', 'layout', 'done']
+
+export const createDocxOptions = (
+  target: HTMLElement,
+  context: Pick<RenderContext, 'options'>,
+  onStart: () => void,
+) => {
+  const section = context.options.docx ?? {}
+  const useWorker = shouldUseDocxWorker(target, section)
+  const fixedPageHeight = section.visualPagination === true
+  const batchSize = section.renderPageBatchSize ?? (section.progressive === false ? Number.MAX_SAFE_INTEGER : undefined)
+  const assets = useWorker ? resolveAssetBase(target.ownerDocument) : ''
+  return {
+    useWorker,
+    exposeDisplayTargets: section.exposeDisplayTargets === true,
+    reviewMode: section.reviewMode ?? ('all' as const),
+    reviewPresentation: 'inline',
+    breakPages: true,
+    fixedPageHeight,
+    ignoreLastRenderedPageBreak: (section.ignoreLastRenderedPageBreak as boolean | undefined) ?? !fixedPageHeight,
+    externalLinkPolicy: section.externalLinkPolicy ?? ('block' as const),
+    externalResourcePolicy: section.externalResourcePolicy ?? ('block' as const),
+    darkMode: resolveDocxDarkMode(target, context),
+    progress: ({ phase }: { phase: string }) => void (startPhases.includes(phase) && onStart()),
+    ...(useWorker && {
+      workerUrl: resolveDocxWorkerUrl(section, assets),
+      workerJsZipUrl: resolveDocxWorkerZipUrl(section, assets),
+    }),
+    ...(batchSize !== undefined && { renderPageBatchSize: batchSize }),
+    ...Object.fromEntries(passedOn.filter(name => section[name] !== undefined).map(name => [name, section[name]])),
+  }
+}
+
+const isPackage = (buffer: ArrayBuffer) => {
+  const [first, second] = new Uint8Array(buffer)
+  return buffer.byteLength >= 4 && first === 0x50 && second === 0x4b
+}
 
 /** Shows a DOCX package as pages. */
 export const renderDocxDocument = async (
   buffer: ArrayBuffer,
   target: HTMLElement,
-  { options }: RenderContext,
+  context: RenderContext,
 ): Promise<RenderedView> => {
-  const [first, second] = new Uint8Array(buffer)
-  if (first !== 0x50 || second !== 0x4b) throw new Error(translate(options, 'word.error.invalidDocx'))
+  const invalid = translate(context.options, 'word.error.invalidDocx')
+  if (!isPackage(buffer)) throw new Error(invalid)
   target.replaceChildren()
-  await renderAsync(buffer, target, undefined, { renderAltChunks: false })
-  return { $el: target, unmount: () => target.replaceChildren() }
+
+  const releases: (() => void)[] = []
+  let hasStarted = false
+  const start = () => {
+    if (hasStarted) return
+    hasStarted = true
+    // The first pages already stand at their size while the rest arrives.
+    releases.push(attachDocxFitting(target, context), followInnerLinks(target))
+    context.onProgressiveRender?.()
+  }
+  const options = createDocxOptions(target, context, start)
+  const converter = await loadDocxConverter()
+  const release = () => {
+    for (const end of releases.splice(0)) end()
+    converter.disposeRenderedDocument(target)
+    delete target.dataset.docxWorker
+    delete target.dataset.docxDarkMode
+    target.replaceChildren()
+  }
+  const abort = () => converter.disposeRenderedDocument(target)
+  target.dataset.docxWorker = options.useWorker ? 'self' : 'false'
+  target.dataset.docxDarkMode = String(options.darkMode)
+  context.signal?.addEventListener('abort', abort)
+  try {
+    await converter.renderAsync(buffer, target, undefined, { ...converter.defaultOptions, ...options })
+    start()
+  } catch (error) {
+    release()
+    throw isAbortError(error) ? error : attachErrorMessage(error, invalid)
+  } finally {
+    context.signal?.removeEventListener('abort', abort)
+  }
+
+  const pages = () => [...target.querySelectorAll(pageSelector)]
+  context.registerExportAdapter({
+    includeDocumentStyles: false,
+    getPrintMaskPages: pages,
+    beforeSnapshot: () => void target.ownerDocument.defaultView?.dispatchEvent(new Event('resize')),
+    printStyle: () => docxPrintStyle(target),
+    toHtml: () => docxExportHtml(target),
+  })
+  context.registerThumbnailAdapter({ getTarget: () => pages()[0] ?? target })
+  return {
+    $el: target,
+    unmount() {
+      context.registerExportAdapter(null)
+      context.registerThumbnailAdapter(null)
+      release()
+    },
+  }
 }

@@ -1,0 +1,57 @@
+// What the worker makes of a document and the page turns into elements: plain records that can be posted.
+
+import type { AddressPolicy } from '../viewer'
+
+export type PageNode = string | PageElement
+
+export interface PageElement {
+  tag: string
+  attributes?: Record<string, string>
+  children?: PageNode[]
+  /** The picture that an `img` shows. */
+  picture?: number
+  /** Where the tabs in a paragraph stop, which only the page can measure. */
+  tabs?: TabStops
+}
+
+export interface TabStops {
+  /** Distances from where the paragraph's lines begin, ascending. */
+  stops: { position: number; align: string; leader: string }[]
+  /** After the last stop there is one at every multiple of the interval, counted from the origin. */
+  interval: number
+  origin: number
+}
+
+/** Nodes and the place that takes them: the document, its latest page, or the latest body of text on that page. */
+export interface PagePart {
+  to: 'document' | 'page' | 'text'
+  nodes: PageNode[]
+}
+
+/** A piece of a converted document. Its parts are appended in order. */
+export interface Batch {
+  parts: PagePart[]
+  /** Rules for classes that this batch uses for the first time. */
+  css: string
+  pictures: [id: number, data: Blob][]
+  fonts: EmbeddedFont[]
+}
+
+export interface EmbeddedFont {
+  family: string
+  weight: string
+  style: string
+  data: ArrayBuffer
+}
+
+export interface ConversionOptions {
+  /** Begins every class and id, so that documents on one page don't mix. */
+  prefix: string
+  darkMode: boolean
+  reviewMode: 'all' | 'final' | 'original'
+  breakPages: boolean
+  fixedPageHeight: boolean
+  ignoreLastRenderedPageBreak: boolean
+  externalLinkPolicy: AddressPolicy
+  externalResourcePolicy: AddressPolicy
+}

@@ -1,0 +1,30 @@
+/** What holds for every DOCX page; each document adds the classes of its own formats. */
+export const docxStyle = `
+.docx-wrapper { display: flow-root; }
+.docx {
+  box-sizing: border-box;
+  display: flex;
+  flex-direction: column;
+  position: relative;
+  margin: 0 auto;
+  background: white;
+  overflow-wrap: break-word;
+  text-align: start;
+  text-autospace: normal;
+  -webkit-text-size-adjust: none;
+}
+.docx > * { flex: none; box-sizing: border-box; }
+.docx > header, .docx > article, .docx > aside { display: flow-root; }
+.docx > article { position: relative; z-index: 0; }
+.docx > header, .docx > footer { position: relative; }
+.docx > footer { display: flex; flex-direction: column; justify-content: flex-end; margin-top: auto; }
+.docx > footer > div { display: flow-root; }
+.docx p, .docx span.docx-paragraph { white-space: pre-wrap; tab-size: 48px; }
+.docx table { border-spacing: 0; }
+.docx img, .docx svg { max-width: none; }
+.docx a { color: inherit; text-decoration: inherit; }
+.docx ins, .docx del { text-decoration: none; }
+.docx-tab { display: inline-block; box-sizing: border-box; overflow: hidden; white-space: pre; tab-size: 0; text-indent: 0; }
+.docx-column-break { break-after: column; }
+.docx-note-line { width: 33%; margin-bottom: 8px; border-top: 1px solid; }
+`

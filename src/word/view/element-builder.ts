@@ -1,0 +1,36 @@
+// Turns the worker's records into elements.
+
+import type { PageElement, PageNode } from '../model'
+
+const namespaces: Record<string, string> = {
+  svg: 'http://www.w3.org/2000/svg',
+  math: 'http://www.w3.org/1998/Math/MathML',
+}
+
+export interface BuiltTabs {
+  paragraph: HTMLElement
+  tabs: NonNullable<PageElement['tabs']>
+}
+
+/**
+ * Builds the element of a record with all that it holds. Nothing is ever parsed as markup. Paragraphs whose tabs have to
+ * be measured are added to `measured`.
+ */
+export const buildElement = (
+  record: PageElement,
+  page: Document,
+  pictureUrl: (id: number) => string | undefined,
+  measured: BuiltTabs[],
+) => {
+  const build = ({ tag, attributes, children, picture, tabs }: PageElement, outer: string | undefined): Element => {
+    const namespace = namespaces[tag] ?? outer
+    const element = namespace ? page.createElementNS(namespace, tag) : page.createElement(tag)
+    for (const name in attributes) element.setAttribute(name, attributes[name]!)
+    if (picture !== undefined) element.setAttribute('src', pictureUrl(picture) ?? '')
+    for (const child of children ?? []) element.append(buildNode(child, namespace))
+    if (tabs) measured.push({ paragraph: element as HTMLElement, tabs })
+    return element
+  }
+  const buildNode = (node: PageNode, namespace?: string) => (typeof node === 'string' ? node : build(node, namespace))
+  return build(record, undefined)
+}

@@ -1,0 +1,157 @@
+// Scales pages of real size to the width of the view, and lets readers zoom them.
+
+import {
+  computeFitScale,
+  createNotifier,
+  type FitRequest,
+  type FitResult,
+  injectStyleText,
+  registerZoomProvider,
+  unregisterZoomProvider,
+  type ZoomState,
+} from '../../viewer'
+
+const smallest = 0.24
+const largest = 3
+const step = 0.15
+const leastRoom = 120
+
+const clamp = (scale: number) => Math.min(largest, Math.max(smallest, scale))
+
+/** A page and the element around it that takes its scaled size. */
+export interface FramedPage {
+  frame: HTMLElement
+  page: HTMLElement
+}
+
+interface ScalerSettings {
+  /** What the zoom provider calls itself. */
+  name: string
+  className: string
+  css: string
+  /** Room that the pages leave at their sides, both together. */
+  sideRoom: number
+  /** Frames are at least as wide as the view, so that pages stand in its middle. */
+  fillsWidth: boolean
+  pages: FramedPage[]
+  measure(page: HTMLElement): { width: number; height: number }
+}
+
+export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) => {
+  const { name, className, css, sideRoom, fillsWidth, measure } = settings
+  const view = target.ownerDocument.defaultView!
+  const changes = createNotifier()
+  let { pages } = settings
+  let factor = 1
+  let fitScale = 1
+  let shownScale = 1
+  let frame = 0
+
+  const room = () => Math.max(target.clientWidth - sideRoom, leastRoom)
+
+  const layOut = () => {
+    const width = room()
+    // All sizes are read before any is written: in between, every page would be laid out anew.
+    const sizes = pages.map(({ page }) => measure(page))
+    let isFirst = true
+    for (const [index, { frame, page }] of pages.entries()) {
+      const size = sizes[index]!
+      if (!size.width || !size.height) continue
+      const fit = Math.min(1, Math.max(smallest, width / size.width))
+      const shown = clamp(fit * factor)
+      page.style.transform = `translateX(-50%) scale(${shown})`
+      frame.style.width = `${Math.ceil(Math.max(size.width * shown, fillsWidth ? width : leastRoom))}px`
+      frame.style.maxWidth = 'none'
+      frame.style.height = `${Math.ceil(size.height * shown)}px`
+      if (isFirst) [fitScale, shownScale] = [fit, shown]
+      isFirst = false
+    }
+    if (!isFirst) changes.emit()
+  }
+
+  const schedule = () => {
+    view.cancelAnimationFrame(frame)
+    frame = view.requestAnimationFrame(layOut)
+  }
+
+  const getState = (): ZoomState => ({
+    scale: shownScale,
+    label: `${Math.round(shownScale * 100)}%`,
+    canZoomIn: shownScale < largest,
+    canZoomOut: shownScale > smallest,
+    canReset: factor !== 1,
+    minScale: smallest,
+    maxScale: largest,
+  })
+
+  const setFactor = (next: number) => {
+    if (!Number.isFinite(next) || next <= 0) return getState()
+    factor = next
+    view.cancelAnimationFrame(frame)
+    layOut()
+    return getState()
+  }
+
+  const setZoom = (scale: number) => setFactor(scale > 0 ? clamp(scale) / fitScale : Number.NaN)
+  const zoomBy = (difference: number) => setFactor((shownScale + difference) / Math.max(fitScale, 0.01))
+
+  const fit = ({ mode, resize, source, ...request }: FitRequest): FitResult => {
+    const answer = { mode, resize, source, provider: 'zoom' } as const
+    const content = pages.map(({ page }) => measure(page)).find(({ width, height }) => width && height)
+    const isVisible = target.clientWidth > 0 && target.clientHeight > 0
+    const scale =
+      content && isVisible
+        ? computeFitScale({
+            mode: mode === 'auto' ? 'width' : mode,
+            viewportWidth: request.viewportWidth ?? target.clientWidth,
+            viewportHeight: request.viewportHeight ?? target.clientHeight,
+            contentWidth: content.width,
+            contentHeight: content.height,
+            minScale: request.minScale ?? smallest,
+            maxScale: request.maxScale ?? largest,
+          })
+        : undefined
+    if (!scale) return { ...answer, applied: false, reason: 'unmeasurable' }
+    return { ...answer, applied: true, scale: setZoom(scale).scale }
+  }
+
+  target.classList.add(className)
+  const style = injectStyleText(target, css)
+  if (style.node) target.prepend(style.node)
+  target.dataset.viewerZoomProvider = name
+  registerZoomProvider(target, {
+    getState,
+    subscribe: changes.subscribe,
+    setZoom,
+    zoomIn: () => zoomBy(step),
+    zoomOut: () => zoomBy(-step),
+    resetZoom: () => setFactor(1),
+    fit,
+  })
+
+  const observer = new ResizeObserver(schedule)
+  const observe = () => {
+    observer.disconnect()
+    observer.observe(target)
+    for (const { page } of pages) observer.observe(page)
+  }
+  observe()
+  layOut()
+
+  return {
+    /** Scales other pages from now on. */
+    setPages(next: FramedPage[]) {
+      pages = next
+      observe()
+      schedule()
+    },
+    detach() {
+      view.cancelAnimationFrame(frame)
+      observer.disconnect()
+      changes.clear()
+      unregisterZoomProvider(target)
+      style.remove()
+      target.classList.remove(className)
+    },
+  }
+}

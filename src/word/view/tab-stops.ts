@@ -1,0 +1,79 @@
+// Tab stops: CSS has none but equal steps, so the page measures where each tab begins and how wide it has to be.
+
+import type { BuiltTabs } from './element-builder'
+
+const leaders: Record<string, string> = { dot: 'dotted', middleDot: 'dotted', hyphen: 'dashed', underscore: 'solid' }
+
+/** Puts every tab of a paragraph into an element that can be given a width. */
+const wrapTabs = (paragraph: HTMLElement) => {
+  const page = paragraph.ownerDocument
+  const walker = page.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
+  const texts: Text[] = []
+  while (walker.nextNode()) texts.push(walker.currentNode as Text)
+  return texts.flatMap(text => {
+    const tabs: HTMLElement[] = []
+    // The label of a list has its own width already.
+    if (text.data === '\t' && text.previousSibling) return tabs
+    for (let at = text.data.indexOf('\t'); at >= 0; at = text.data.indexOf('\t')) {
+      const rest = text.splitText(at).splitText(1)
+      const tab = page.createElement('span')
+      tab.className = 'docx-tab'
+      rest.previousSibling!.replaceWith(tab)
+      tab.append('\t')
+      tabs.push(tab)
+      text = rest
+    }
+    return tabs
+  })
+}
+
+interface MeasuredTab {
+  tab: HTMLElement
+  /** Where it begins while all tabs are without width. */
+  start: number
+  /** The text up to the next tab or the end of the line. */
+  following: number
+}
+
+const measure = ({ paragraph }: BuiltTabs, tabs: HTMLElement[], scale: number): MeasuredTab[] => {
+  const range = paragraph.ownerDocument.createRange()
+  const { left } = paragraph.getBoundingClientRect()
+  return tabs.map((tab, index) => {
+    range.setStartAfter(tab)
+    if (tabs[index + 1]) range.setEndBefore(tabs[index + 1]!)
+    else range.setEndAfter(paragraph.lastChild!)
+    const [first] = range.getClientRects()
+    const start = tab.getBoundingClientRect()
+    const isOnLine = first && Math.abs(first.bottom - start.bottom) < start.height
+    return {
+      tab,
+      start: (start.left - left) / scale,
+      following: isOnLine ? range.getBoundingClientRect().width / scale : 0,
+    }
+  })
+}
+
+/** Gives each tab the width that brings the text after it to the next stop. */
+const place = ({ tabs: { stops, interval, origin } }: BuiltTabs, measured: MeasuredTab[]) => {
+  let shift = 0
+  for (const { tab, start, following } of measured) {
+    const position = start + shift
+    const stop = stops.find(candidate => candidate.position > position + 1)
+    const next = origin + (Math.floor((position + 1 - origin) / interval) + 1) * interval
+    const target = stop?.position ?? next
+    const before =
+      { right: following, end: following, center: following / 2, decimal: following }[stop?.align ?? ''] ?? 0
+    const width = Math.max(0, target - before - position)
+    tab.style.width = `${width}px`
+    const leader = leaders[stop?.leader ?? '']
+    if (leader) tab.style.borderBottom = `1px ${leader}`
+    shift += width
+  }
+}
+
+/** Sets the tabs of paragraphs that were just put on a page. All are measured before any changes the layout. */
+export const setTabStops = (paragraphs: BuiltTabs[], scale: number) => {
+  const wrapped = paragraphs.map(built => ({ built, tabs: wrapTabs(built.paragraph) }))
+  const measured = wrapped.map(({ built, tabs }) => ({ built, tabs: measure(built, tabs, scale) }))
+  for (const { built, tabs } of measured) place(built, tabs)
+}

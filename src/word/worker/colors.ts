@@ -1,0 +1,135 @@
+// Colours of a document: what they are, and which text can be read on them.
+
+import { integer } from './measures'
+import { childOf, elementsOf, type XmlElement } from './xml'
+
+/** Six hexadecimal digits without "#". */
+export type Color = string
+
+type Rgb = [red: number, green: number, blue: number]
+
+/** What Word's highlighter pens and the drawing presets that documents use are called. */
+const namedColors: Record<string, Color> = {
+  black: '000000',
+  blue: '0000FF',
+  cyan: '00FFFF',
+  darkBlue: '00008B',
+  darkCyan: '008B8B',
+  darkGray: '808080',
+  darkGreen: '006400',
+  darkMagenta: '800080',
+  darkRed: '8B0000',
+  darkYellow: '808000',
+  gray: '808080',
+  green: '00FF00',
+  lightGray: 'C0C0C0',
+  magenta: 'FF00FF',
+  orange: 'FFA500',
+  red: 'FF0000',
+  silver: 'C0C0C0',
+  white: 'FFFFFF',
+  yellow: 'FFFF00',
+}
+
+export const namedColor = (name: string | undefined) => (name ? namedColors[name] : undefined)
+
+/** A colour written as hexadecimal digits, with or without "#", or by name; undefined for "auto" and all else. */
+export const readColor = (value: string | undefined): Color | undefined => {
+  const digits = /^#?([\da-f]{6})\b/i.exec(value ?? '')?.[1]
+  const short = /^#([\da-f])([\da-f])([\da-f])\b/i.exec(value ?? '')
+  if (short)
+    return short
+      .slice(1)
+      .map(digit => digit + digit)
+      .join('')
+      .toUpperCase()
+  return digits?.toUpperCase() ?? namedColor(/^\w+/.exec(value ?? '')?.[0])
+}
+
+const toRgb = (color: Color) => [0, 2, 4].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as Rgb
+
+const fromRgb = (channels: number[]) =>
+  channels
+    .map(channel =>
+      Math.round(Math.max(0, Math.min(255, channel)))
+        .toString(16)
+        .padStart(2, '0'),
+    )
+    .join('')
+
+/** A colour between two others; 0 gives the first, 1 the second. */
+export const mix = (from: Color, to: Color, share: number) => {
+  const target = toRgb(to)
+  return fromRgb(toRgb(from).map((channel, index) => channel + (target[index]! - channel) * share))
+}
+
+/** How light a colour looks, from 0 to 1. */
+const lightness = (color: Color) => {
+  const [red, green, blue] = toRgb(color)
+  return (red * 0.299 + green * 0.587 + blue * 0.114) / 255
+}
+
+const isDark = (color: Color) => lightness(color) < 0.45
+
+/** Black or white, whichever can be read on the colour. */
+export const textOn = (background: Color): Color => (isDark(background) ? 'FFFFFF' : '000000')
+
+/** A text colour chosen for white paper, lightened until it can be read on a dark page. */
+export const onDarkPage = (color: Color): Color => {
+  let lighter = color
+  for (let step = 1; step <= 9 && lightness(lighter) < 0.6; step++) lighter = mix(color, 'FFFFFF', step / 10)
+  return lighter
+}
+
+const withLuminance = (color: Color, change: (luminance: number) => number) => {
+  const [red, green, blue] = toRgb(color).map(channel => channel / 255) as Rgb
+  const high = Math.max(red, green, blue)
+  const low = Math.min(red, green, blue)
+  const luminance = (high + low) / 2
+  const wanted = Math.max(0, Math.min(1, change(luminance)))
+  // Towards black or white by the same share keeps hue and saturation.
+  if (wanted <= luminance) return mix('000000', color, luminance ? wanted / luminance : 0)
+  return mix(color, 'FFFFFF', (wanted - luminance) / (1 - luminance))
+}
+
+const share = (value: string | undefined) => (integer(value) ?? 100_000) / 100_000
+
+const adjust = (color: Color, { name, attributes }: XmlElement) => {
+  const amount = share(attributes.val)
+  switch (name) {
+    case 'a:lumMod':
+      return withLuminance(color, luminance => luminance * amount)
+    case 'a:lumOff':
+      return withLuminance(color, luminance => luminance + amount)
+    case 'a:shade':
+      return mix('000000', color, amount)
+    case 'a:tint':
+      return mix('FFFFFF', color, amount)
+    default:
+      return color
+  }
+}
+
+export interface DrawingColor {
+  color: Color
+  opacity: number
+}
+
+/** Resolves a colour of the theme by its name, such as "accent1". */
+export type ThemeColors = (name: string | undefined) => Color | undefined
+
+/** The colour that an element such as `a:solidFill` holds, with its adjustments. */
+export const readDrawingColor = (holder: XmlElement | undefined, theme: ThemeColors): DrawingColor | undefined => {
+  for (const element of elementsOf(holder)) {
+    const { val, lastClr } = element.attributes
+    const base =
+      element.name === 'a:schemeClr' ? theme(val) : element.name === 'a:sysClr' ? readColor(lastClr) : readColor(val)
+    if (!base) continue
+    const alpha = childOf(element, 'a:alpha')
+    return { color: elementsOf(element).reduce(adjust, base), opacity: alpha ? share(alpha.attributes.val) : 1 }
+  }
+  return undefined
+}
+
+export const cssColor = ({ color, opacity }: DrawingColor) =>
+  opacity >= 1 ? `#${color}` : `rgba(${toRgb(color).join(',')},${Math.max(0, opacity)})`

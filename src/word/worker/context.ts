@@ -1,0 +1,33 @@
+// What every part of one conversion needs to know.
+
+import type { ConversionOptions } from '../model'
+import type { ClassRules } from './class-rules'
+import type { Color } from './colors'
+import type { Notes } from './notes'
+import type { Numbering } from './numbering'
+import type { Parts } from './parts'
+import type { Pictures } from './pictures'
+import type { Styles } from './styles'
+import type { Theme } from './theme'
+
+export interface DocumentContext {
+  options: ConversionOptions
+  parts: Parts
+  theme: Theme
+  styles: Styles
+  numbering: Numbering
+  notes: Notes
+  pictures: Pictures
+  rules: ClassRules
+  /** The colour that the author gave to the paper. */
+  paperColor: Color | undefined
+  isDark: boolean
+  /** Of text that has no colour of its own. */
+  textColor: string
+  /** The family that the document's font table gives to a font. */
+  fontFamily(name: string): string | undefined
+  /** Distance of the tab stops that paragraphs don't set themselves. */
+  tabInterval: number
+  /** Since Word 2013 tables begin at the margin with their border, before that with their text. */
+  isModernLayout: boolean
+}

@@ -1,0 +1,119 @@
+// From the bytes of a DOCX package to pages, piece by piece.
+
+import type { Batch, ConversionOptions } from '../model'
+import { convertBlocks } from './blocks'
+import { createClassRules } from './class-rules'
+import { type Color, readColor, textOn } from './colors'
+import type { DocumentContext } from './context'
+import { readEmbeddedFonts } from './embedded-fonts'
+import { fromTwips, integer } from './measures'
+import { readNotes } from './notes'
+import { readNumbering } from './numbering'
+import { createPages } from './pages'
+import { isBreak } from './paragraph'
+import { openParts, type Parts } from './parts'
+import { createPictures } from './pictures'
+import { readSection, type Section } from './section'
+import { createStory, type Story } from './story'
+import { readStyles } from './styles'
+import { readTheme } from './theme'
+import { childOf, childValue, elementsOf, findElement, switchOf, type XmlElement } from './xml'
+
+const noSurroundings = { run: {}, paragraph: {} }
+
+interface SectionSource {
+  section: Section
+  blocks: XmlElement[]
+}
+
+/** A section's properties stand in its last paragraph, those of the last one at the end of the body. */
+const readSections = (body: XmlElement | undefined, { theme }: DocumentContext) => {
+  const sections: SectionSource[] = []
+  let blocks: XmlElement[] = []
+  const end = (properties: XmlElement | undefined) => {
+    sections.push({ section: readSection(properties, sections[sections.length - 1]?.section, theme.color), blocks })
+    blocks = []
+  }
+  for (const block of elementsOf(body)) {
+    if (block.name === 'w:sectPr') continue
+    blocks.push(block)
+    const properties = childOf(block, 'w:pPr', 'w:sectPr')
+    if (properties) end(properties)
+  }
+  end(childOf(body, 'w:sectPr'))
+  return sections
+}
+
+const createContext = (
+  parts: Parts,
+  options: ConversionOptions,
+  settings: XmlElement | undefined,
+  paperColor: Color | undefined,
+): DocumentContext => {
+  const related = (type: string) => parts.related(parts.main, type)?.xml
+  const theme = readTheme(related('theme'), settings)
+  const numbering = readNumbering(parts.related(parts.main, 'numbering'), theme)
+  const families = new Map(
+    elementsOf(related('fontTable'), 'w:font').map(font => [font.attributes['w:name'], childValue(font, 'w:family')]),
+  )
+  const compatibility = elementsOf(childOf(settings, 'w:compat'), 'w:compatSetting')
+  const mode = compatibility.find(({ attributes }) => attributes['w:name'] === 'compatibilityMode')
+  // A page in a colour of its own stays as it is.
+  const isDark = options.darkMode && !paperColor
+  return {
+    options,
+    parts,
+    theme,
+    numbering,
+    styles: readStyles(related('styles'), theme, numbering),
+    notes: readNotes(parts, settings, options.prefix),
+    pictures: createPictures(parts, options),
+    rules: createClassRules(options.prefix),
+    paperColor,
+    isDark,
+    textColor: isDark ? '#E3E3E3' : `#${textOn(paperColor ?? 'FFFFFF')}`,
+    fontFamily: name => families.get(name),
+    tabInterval: Math.max(8, fromTwips(childValue(settings, 'w:defaultTabStop')) ?? 48),
+    isModernLayout: (integer(mode?.attributes['w:val']) ?? 12) >= 15,
+  }
+}
+
+/** The colour that the author gave to the paper. */
+const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) =>
+  switchOf(settings, 'w:displayBackgroundShape')
+    ? readColor(childOf(document, 'w:background')?.attributes['w:color'])
+    : undefined
+
+/** Converts a package. Throws when it is damaged or holds no document. */
+export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Generator<Batch> {
+  const parts = openParts(bytes)
+  const document = parts.xml(parts.main)!
+  const settings = parts.related(parts.main, 'settings')?.xml
+  const paperColor = readPaperColor(document, settings)
+  const context = createContext(parts, options, settings, paperColor)
+  const pages = createPages(context, switchOf(settings, 'w:evenAndOddHeaders') ?? false)
+  let fonts = readEmbeddedFonts(parts)
+  const takeBatch = (): Batch => {
+    const batch = { parts: pages.take(), css: context.rules.takeNew(), pictures: context.pictures.takeNew(), fonts }
+    fonts = []
+    return batch
+  }
+
+  // The first piece is small, so that there is something to read soon.
+  let enough = 400
+  const fields: Story['fields'] = []
+  for (const { section, blocks } of readSections(findElement(document, 'w:body'), context)) {
+    pages.beginSection(section)
+    const story: Story = { ...createStory(context, parts.main, section.paper), grid: section.grid, fields }
+    for (const flow of convertBlocks({ name: '', attributes: {}, children: blocks }, noSurroundings, story)) {
+      if (!isBreak(flow)) pages.add(flow)
+      else if (flow.breaks === 'column') pages.add({ tag: 'div', attributes: { class: 'docx-column-break' } })
+      else if (options.breakPages) pages.breakPage()
+      if (pages.weight() < enough) continue
+      yield takeBatch()
+      enough = 3000
+    }
+  }
+  pages.end()
+  yield takeBatch()
+}

@@ -1,0 +1,138 @@
+// Lays converted blocks on pages, each with its running head and foot and its notes.
+
+import type { PageElement, PageNode, PagePart } from '../model'
+import { convertContent } from './blocks'
+import type { DocumentContext } from './context'
+import { px } from './measures'
+import type { Note } from './notes'
+import { formatNumber } from './number-formats'
+import type { Paper, RunningKind, Section } from './section'
+import { borderCss } from './shading'
+import { createStory } from './story'
+
+const sides = ['top', 'right', 'bottom', 'left'] as const
+const noSurroundings = { run: {}, paragraph: {} }
+
+/** The number of elements and texts in a node. */
+const weigh = (node: PageNode): number =>
+  typeof node === 'string' ? 1 : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), 1)
+
+const pageElement = ({ paper, borders }: Section, context: DocumentContext, header: PageNode): PageElement => {
+  const { paperColor, rules, textColor } = context
+  const height = px(paper.height)
+  const lines = sides.map(side => (borders[side] ? `border-${side}:${borderCss(borders[side]!, textColor)};` : ''))
+  const css = `width:${px(paper.width)};min-height:${height};--docx-page-height:${height};color:${textColor};${lines.join('')}`
+  return {
+    tag: 'section',
+    attributes: {
+      class: `docx ${rules.classFor(css)}`,
+      // The author's colour stands where the embedding page can tell it from ours.
+      ...(paperColor && { style: `background:#${paperColor}` }),
+    },
+    children: [header],
+  }
+}
+
+const textElement = ({ paper, columns, verticalAlign }: Section, { rules }: DocumentContext): PageElement => {
+  const { count, gap, hasLine } = columns
+  const css = [
+    `margin:0 ${px(paper.right)} 0 ${px(paper.left)};`,
+    count > 1 ? `column-count:${count};column-gap:${px(gap)};${hasLine ? 'column-rule:1px solid;' : ''}` : '',
+    verticalAlign === 'center' ? 'margin-top:auto;margin-bottom:auto;' : '',
+    verticalAlign === 'bottom' ? 'margin-top:auto;' : '',
+  ]
+  return { tag: 'article', attributes: { class: rules.classFor(css.join('')) } }
+}
+
+const runningElement = (tag: 'header' | 'footer', paper: Paper, children: PageNode[], { rules }: DocumentContext) => {
+  const isHeader = tag === 'header'
+  const edge = children.length ? (isHeader ? paper.header : paper.footer) : 0
+  const css =
+    `min-height:${px(isHeader ? paper.top : paper.bottom)};padding-${isHeader ? 'top' : 'bottom'}:${px(edge)};` +
+    `padding-left:${px(paper.left)};padding-right:${px(paper.right)};`
+  // A foot stands at the bottom of its room, as one piece.
+  const nodes: PageNode[] = isHeader || !children.length ? children : [{ tag: 'div', children }]
+  return { tag, attributes: { class: rules.classFor(css) }, children: nodes }
+}
+
+const noteElement = ({ mark, id, part, content }: Note, context: DocumentContext, paper: Paper): PageElement => {
+  const noteMark: PageNode = { tag: 'a', attributes: { href: `#${id}-reference` }, children: [mark] }
+  const story = { ...createStory(context, part, paper), noteMark }
+  return { tag: 'div', attributes: { id }, children: convertContent(content, noSurroundings, story) }
+}
+
+export const createPages = (context: DocumentContext, hasEvenPages: boolean) => {
+  const { notes, parts, rules } = context
+  let collected: PagePart[] = []
+  let weight = 0
+  let page: { section: Section; number: number; isTitle: boolean; isEmpty: boolean } | undefined
+
+  const append = (to: PagePart['to'], node: PageNode) => {
+    const last = collected[collected.length - 1]
+    if (last?.to === to) last.nodes.push(node)
+    else collected.push({ to, nodes: [node] })
+    weight += weigh(node)
+  }
+
+  const appendNotes = (kind: Note['kind'], { paper }: Section) => {
+    const referred = notes.takeReferred(kind)
+    if (!referred.length) return
+    const line: PageNode = { tag: 'div', attributes: { class: 'docx-note-line' } }
+    const css = `padding:8px ${px(paper.right)} 0 ${px(paper.left)};`
+    const children = [line, ...referred.map(note => noteElement(note, context, paper))]
+    append('page', { tag: 'aside', attributes: { class: rules.classFor(css) }, children })
+  }
+
+  const running = (tag: 'header' | 'footer', { section, number, isTitle }: NonNullable<typeof page>) => {
+    const { hasTitlePage, paper, numberFormat } = section
+    const kind: RunningKind = isTitle && hasTitlePage ? 'first' : hasEvenPages && number % 2 === 0 ? 'even' : 'default'
+    const reference = (tag === 'header' ? section.headers : section.footers)[kind]
+    const target = parts.relationships(parts.main).get(reference ?? '')?.target
+    if (target === undefined) return runningElement(tag, paper, [], context)
+    const story = { ...createStory(context, target, paper), pageNumber: formatNumber(number, numberFormat) }
+    return runningElement(tag, paper, convertContent(parts.xml(target), noSurroundings, story), context)
+  }
+
+  const endPage = () => {
+    if (!page) return
+    appendNotes('footnote', page.section)
+    append('page', running('footer', page))
+  }
+
+  const beginPage = (section: Section, isTitle: boolean) => {
+    endPage()
+    const number = isTitle && section.firstNumber !== undefined ? section.firstNumber : (page?.number ?? 0) + 1
+    page = { section, number, isTitle, isEmpty: true }
+    append('document', pageElement(section, context, running('header', page)))
+    append('page', textElement(section, context))
+  }
+
+  return {
+    /** Sections that go on where the last one ended stay on its page, if they have room on its paper. */
+    beginSection(section: Section) {
+      const continues = page && section.type === 'continuous' && section.paper.width === page.section.paper.width
+      if (continues) append('page', textElement(section, context))
+      else beginPage(section, true)
+    },
+    /** A page that holds nothing yet is not left. */
+    breakPage() {
+      if (page && !page.isEmpty) beginPage(page.section, false)
+    },
+    add(node: PageNode) {
+      append('text', node)
+      page!.isEmpty = false
+    },
+    end() {
+      if (page) appendNotes('endnote', page.section)
+      endPage()
+    },
+    weight: () => weight,
+    /** What was laid since the last call. */
+    take() {
+      const taken = collected
+      collected = []
+      weight = 0
+      return taken
+    },
+  }
+}

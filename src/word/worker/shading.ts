@@ -1,0 +1,78 @@
+// Borders and fills, which paragraphs, runs, tables and pages write alike.
+
+import { type Color, mix, readColor, type ThemeColors } from './colors'
+import { fromEighths, px } from './measures'
+import type { XmlElement } from './xml'
+
+/** "none" takes away what a style has given. */
+export type Fill = Color | 'none'
+
+export const readFill = (element: XmlElement | undefined, theme: ThemeColors): Fill | undefined => {
+  if (!element) return undefined
+  const { 'w:val': pattern = 'clear', 'w:fill': fill, 'w:color': ink, 'w:themeFill': themeFill } = element.attributes
+  const back = readColor(fill) ?? (fill === undefined || themeFill ? theme(themeFill) : undefined)
+  const front = readColor(ink) ?? '000000'
+  if (pattern === 'solid') return front
+  const percent = /^pct(\d+)$/.exec(pattern)?.[1]
+  if (percent) return mix(back ?? 'FFFFFF', front, Number(percent) / 100)
+  return back ?? 'none'
+}
+
+export interface Border {
+  /** "none" takes away what a style has given. */
+  style: string
+  width: number
+  color?: Color
+  space: number
+}
+
+const styles: Record<string, string> = {
+  dashed: 'dashed',
+  dashSmallGap: 'dashed',
+  dotDash: 'dashed',
+  dotDotDash: 'dashed',
+  dotted: 'dotted',
+  double: 'double',
+  inset: 'inset',
+  outset: 'outset',
+  thinThickSmallGap: 'double',
+  thickThinSmallGap: 'double',
+  thinThickMediumGap: 'double',
+  thickThinMediumGap: 'double',
+  triple: 'double',
+  doubleWave: 'double',
+}
+
+export const readBorder = (element: XmlElement | undefined, theme: ThemeColors): Border | undefined => {
+  if (!element) return undefined
+  const {
+    'w:val': kind = 'nil',
+    'w:sz': size,
+    'w:space': space,
+    'w:color': color,
+    'w:themeColor': named,
+  } = element.attributes
+  if (kind === 'nil' || kind === 'none') return { style: 'none', width: 0, space: 0 }
+  const style = styles[kind] ?? 'solid'
+  const width = Math.max(fromEighths(size) ?? 0.67, style === 'double' ? 3 : 0.67)
+  const value = readColor(color) ?? theme(named)
+  return { style, width, space: (Number(space) || 0) * (4 / 3), ...(value && { color: value }) }
+}
+
+export const readBorders = <Side extends string>(
+  holder: XmlElement | undefined,
+  sides: Record<string, Side>,
+  theme: ThemeColors,
+) => {
+  const borders: Partial<Record<Side, Border>> = {}
+  for (const child of holder?.children ?? []) {
+    const side = typeof child === 'string' ? undefined : sides[child.name]
+    const border = side && readBorder(child as XmlElement, theme)
+    if (border) borders[side] = border
+  }
+  return borders
+}
+
+/** The value of a CSS border; lines without a colour of their own take the text's. */
+export const borderCss = ({ style, width, color }: Border, textColor: string) =>
+  style === 'none' ? 'none' : `${px(width)} ${style} ${color ? `#${color}` : textColor}`

@@ -1,0 +1,35 @@
+// One run of text with its own relationships: the body, a header, a note.
+
+import type { PageNode } from '../model'
+import type { DocumentContext } from './context'
+import type { Field } from './fields'
+import type { Paper } from './section'
+
+export interface Story {
+  context: DocumentContext
+  /** The part that relationships are looked up in. */
+  part: string
+  /** Fields that have begun and not ended yet. */
+  fields: Field[]
+  /** Number of the page, where the story stands on a known one: headers and footers. */
+  pageNumber?: string
+  /** What a note calls itself. */
+  noteMark?: PageNode
+  /** The paper that it stands on. */
+  paper: Paper
+  /** Whether the page has not grown beyond one sheet of paper yet. */
+  isFirstSheet: boolean
+  /** Distance of the section's text lines, where it has a grid. */
+  grid?: number | undefined
+  /** Inside a line of text no element may hold a paragraph, so paragraphs are written as this. */
+  paragraphTag: 'p' | 'span'
+}
+
+export const createStory = (context: DocumentContext, part: string, paper: Paper): Story => ({
+  context,
+  part,
+  paper,
+  isFirstSheet: true,
+  fields: [],
+  paragraphTag: 'p',
+})

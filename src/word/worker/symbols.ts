@@ -1,0 +1,18 @@
+import { codePoint } from 'dingbat-to-unicode'
+
+const symbolFont = /^(?:symbol|wingdings(?: [23])?|webdings)$/i
+
+/** A character of a symbol font as one that any font may have; undefined when the font holds letters. */
+export const symbolCharacter = (font: string | undefined, code: number) => {
+  if (!font || !symbolFont.test(font.trim())) return undefined
+  // Documents move these characters into a private area.
+  const own = code >= 0xf000 && code <= 0xf0ff ? code - 0xf000 : code
+  return own <= 0xff ? codePoint(font.trim(), own)?.string : undefined
+}
+
+/** Text with the characters of its symbol font replaced; undefined when the font is none or lacks one of them. */
+export const symbolText = (font: string | undefined, text: string) => {
+  if (!font || !symbolFont.test(font.trim())) return undefined
+  const characters = [...text].map(character => symbolCharacter(font, character.codePointAt(0)!))
+  return characters.includes(undefined) ? undefined : characters.join('')
+}

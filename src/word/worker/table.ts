@@ -1,0 +1,167 @@
+// Tables as elements.
+
+import type { PageElement } from '../model'
+import { anchorCss } from './anchoring'
+import { convertContent } from './blocks'
+import { type CellBorders, type CellPlace, cellSides, inheritedBorders, partsAt } from './cell-format'
+import { fromTwips, px } from './measures'
+import type { Surroundings } from './paragraph'
+import { layerParagraph } from './paragraph-format'
+import { layer } from './run-format'
+import { showsRevision } from './runs'
+import { borderCss } from './shading'
+import type { Story } from './story'
+import { layerTable, readLook, readTableFormat, readWidth, type TableFormat } from './table-format'
+import { type Cell, type Row, readRows } from './table-grid'
+import { childOf, childValue, elementsOf, type XmlElement } from './xml'
+
+const isRowShown = (row: XmlElement, story: Story) => {
+  const properties = childOf(row, 'w:trPr')
+  return (['ins', 'del'] as const).every(
+    revision => !childOf(properties, `w:${revision}`) || showsRevision(revision, story),
+  )
+}
+
+const bordersCss = (own: TableFormat, inherited: CellBorders, textColor: string) =>
+  cellSides
+    .map(side => {
+      const border = own.cellBorders?.[side] ?? inherited[side]
+      if (border && border.style !== 'none') return `border-${side}:${borderCss(border, textColor)};`
+      // A line that a cell takes away is gone on its neighbour's side too.
+      const isTakenAway = border && inherited[side] && inherited[side] !== border
+      return isTakenAway ? `border-${side}:hidden;` : ''
+    })
+    .join('')
+
+const verticalText: Record<string, string> = {
+  btLr: 'writing-mode:vertical-rl;transform:rotate(180deg);',
+  tb: '',
+  lrTb: '',
+  lrTbV: '',
+  tbRl: 'writing-mode:vertical-rl;',
+  tbRlV: 'writing-mode:vertical-rl;',
+}
+
+const cellCss = (cell: TableFormat, { margins }: TableFormat) => {
+  const padding = { top: 0, right: 7.2, bottom: 0, left: 7.2, ...margins, ...cell.cellMargins }
+  const align = { center: 'middle', bottom: 'bottom' }[cell.verticalAlign ?? ''] ?? 'top'
+  const fill = cell.fill && cell.fill !== 'none' ? `background:#${cell.fill};` : ''
+  const direction = verticalText[cell.direction ?? ''] ?? ''
+  return `padding:${cellSides.map(side => px(padding[side])).join(' ')};vertical-align:${align};${fill}${direction}`
+}
+
+const floatCss = (attributes: Record<string, string>, width: number, { paper, isFirstSheet }: Story) => {
+  const length = (name: string) => fromTwips(attributes[`w:${name}`]) ?? 0
+  const anchor = {
+    width,
+    horizontal: {
+      from: attributes['w:horzAnchor'] ?? 'column',
+      align: attributes['w:tblpXSpec'],
+      offset: length('tblpX'),
+    },
+    vertical: { from: 'text', offset: attributes['w:vertAnchor'] === 'text' ? length('tblpY') : 0 },
+    wrap: 'square' as const,
+    isBehind: false,
+    distance: {
+      top: length('topFromText'),
+      right: length('rightFromText'),
+      bottom: length('bottomFromText'),
+      left: length('leftFromText'),
+    },
+  }
+  return anchorCss(anchor, paper, isFirstSheet)
+}
+
+const placeCss = ({ align, indent = 0, margins }: TableFormat, { context }: Story) => {
+  if (align === 'center') return 'margin-left:auto;margin-right:auto;'
+  if (align === 'right' || align === 'end') return 'margin-inline-start:auto;'
+  return `margin-inline-start:${px(indent - (context.isModernLayout ? 0 : (margins?.left ?? 7.2)))};`
+}
+
+const tableCss = (format: TableFormat, grid: number, properties: XmlElement | undefined, story: Story) => {
+  const { width, isFixed, spacing, rightToLeft } = format
+  const size = width?.unit === '%' ? `${width.value}%` : grid || width ? px(grid || width!.value) : 'auto'
+  const floating = childOf(properties, 'w:tblpPr')?.attributes
+  return [
+    spacing ? `border-collapse:separate;border-spacing:${px(spacing)};` : '',
+    isFixed && grid ? 'table-layout:fixed;' : '',
+    rightToLeft ? 'direction:rtl;' : '',
+    `width:${size};`,
+    floating ? floatCss(floating, grid || width?.value || 0, story) : placeCss(format, story),
+  ].join('')
+}
+
+const emptyCells = (span: number): PageElement[] => (span ? [{ tag: 'td', attributes: { colspan: `${span}` } }] : [])
+
+export const convertTable = (element: XmlElement, surroundings: Surroundings, story: Story): PageElement => {
+  const { rules, styles, theme, textColor } = story.context
+  const properties = childOf(element, 'w:tblPr')
+  const style = styles.find('table', childValue(properties, 'w:tblStyle'))
+  const format = layerTable(style.table, readTableFormat(element, theme))
+  const look = readLook(properties)
+  const rows = readRows(element, row => isRowShown(row, story))
+  const widths = elementsOf(childOf(element, 'w:tblGrid'), 'w:gridCol').map(
+    ({ attributes }) => fromTwips(attributes['w:w']) ?? 0,
+  )
+  const columns = Math.max(
+    0,
+    ...rows.map(({ cells }) => Math.max(0, ...cells.map(({ column, span }) => column + span))),
+  )
+  const grid = widths.slice(0, columns).reduce((sum, width) => sum + width, 0)
+
+  const convertCell = (cell: Cell, row: number): PageElement => {
+    const place: CellPlace = {
+      row,
+      endRow: row + cell.rows,
+      rows: rows.length,
+      column: cell.column,
+      endColumn: cell.column + cell.span,
+      columns,
+    }
+    const parts = partsAt(place, look, style, format)
+    const layers = [style, ...parts.map(({ part }) => part)]
+    const own = readTableFormat(cell.element, theme)
+    // Lines run around the whole part of a table, so they are told apart from what belongs to the cell.
+    const looks = [...layers.map(({ table }) => ({ ...table, cellBorders: {} })), own].reduce(layerTable)
+    const css = cellCss(looks, format) + bordersCss(own, inheritedBorders(format, parts, place), textColor)
+    const width = grid ? undefined : readWidth(childOf(cell.element, 'w:tcPr', 'w:tcW'))
+    const inside: Surroundings = {
+      run: layers.reduce((run, part) => layer(run, part.run), surroundings.run),
+      paragraph: layers.reduce((paragraph, part) => layerParagraph(paragraph, part.paragraph), surroundings.paragraph),
+      background: looks.fill && looks.fill !== 'none' ? looks.fill : surroundings.background,
+    }
+    return {
+      tag: 'td',
+      attributes: {
+        class: rules.classFor(css),
+        ...(cell.span > 1 && { colspan: `${cell.span}` }),
+        ...(cell.rows > 1 && { rowspan: `${cell.rows}` }),
+        ...(width && { style: `width:${width.value}${width.unit}` }),
+      },
+      children: convertContent(cell.element, inside, story),
+    }
+  }
+
+  const convertRow = ({ element: row, cells, before, after }: Row, index: number): PageElement => {
+    const height = fromTwips(childOf(row, 'w:trPr', 'w:trHeight')?.attributes['w:val']) ?? 0
+    return {
+      tag: 'tr',
+      ...(height > 0 && { attributes: { style: `height:${px(height)}` } }),
+      children: [
+        ...emptyCells(before),
+        ...cells.filter(cell => cell.rows).map(cell => convertCell(cell, index)),
+        ...emptyCells(after),
+      ],
+    }
+  }
+
+  const cols = widths.slice(0, columns).map(width => ({ tag: 'col', attributes: { style: `width:${px(width)}` } }))
+  return {
+    tag: 'table',
+    attributes: { class: rules.classFor(tableCss(format, grid, properties, story)) },
+    children: [
+      ...(grid ? [{ tag: 'colgroup', children: cols }] : []),
+      { tag: 'tbody', children: rows.map(convertRow) },
+    ],
+  }
+}

@@ -1,0 +1,210 @@
+// Pictures, text boxes and word art of VML, in which older documents draw.
+
+import type { PageElement, PageNode } from '../model'
+import { type Anchor, anchorCss } from './anchoring'
+import { convertContent } from './blocks'
+import { readColor } from './colors'
+import { imageElement } from './drawing'
+import { px } from './measures'
+import { type Box, drawShape, type ShapeLook } from './shape'
+import type { Story } from './story'
+import { childOf, elementsOf, type XmlElement } from './xml'
+
+const units: Record<string, number> = { pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, pc: 16, px: 1 }
+
+/** A length in pixels; bare numbers count `unit` pixels each. */
+const length = (value: string | undefined, unit = 1) => {
+  const [, number, name = ''] = /^\s*(-?[\d.]+)\s*([a-z]*)/i.exec(value ?? '') ?? []
+  return (Number(number) || 0) * (units[name.toLowerCase()] ?? unit)
+}
+
+const readStyle = (element: XmlElement) => {
+  const style = new Map<string, string>()
+  for (const declaration of (element.attributes.style ?? '').split(';')) {
+    const colon = declaration.indexOf(':')
+    if (colon > 0) style.set(declaration.slice(0, colon).trim().toLowerCase(), declaration.slice(colon + 1).trim())
+  }
+  return style
+}
+
+type Style = ReturnType<typeof readStyle>
+
+const pair = (value: string | undefined) => (value ?? '').split(',').map(part => Number.parseFloat(part) || 0)
+
+const readAnchor = (shape: XmlElement, style: Style, { width, height }: Box): Anchor => {
+  const wrap = childOf(shape, 'w10:wrap')?.attributes.type
+  const align = (name: string) => {
+    const value = style.get(`mso-position-${name}`)
+    return value === undefined || value === 'absolute' ? undefined : value
+  }
+  const from = (name: string, fallback: string) =>
+    (style.get(`mso-position-${name}-relative`) ?? fallback).replace('-area', '')
+  return {
+    width,
+    height,
+    horizontal: {
+      from: from('horizontal', 'column'),
+      align: align('horizontal'),
+      offset: length(style.get('margin-left') ?? style.get('left')),
+    },
+    vertical: {
+      from: from('vertical', 'paragraph'),
+      align: align('vertical'),
+      offset: length(style.get('margin-top') ?? style.get('top')),
+    },
+    wrap: wrap === undefined || wrap === 'none' ? 'none' : wrap === 'topAndBottom' ? 'topAndBottom' : 'square',
+    isBehind: Number(style.get('z-index')) < 0,
+    distance: {
+      top: 0,
+      right: length(style.get('mso-wrap-distance-right') ?? '9pt'),
+      bottom: 0,
+      left: length(style.get('mso-wrap-distance-left') ?? '9pt'),
+    },
+  }
+}
+
+const shapeNames = /^v:(?:shape|rect|roundrect|oval|line|polyline|group|image)$/
+
+/** Converts a `w:pict` or `w:object`. Anchored objects stand beside the text, others in it. */
+export const convertVml = (holder: XmlElement, story: Story): { node: PageNode; isAnchored: boolean } | undefined => {
+  const shape = elementsOf(holder).find(({ name }) => shapeNames.test(name))
+  if (!shape) return undefined
+  const style = readStyle(shape)
+  if (style.get('visibility') === 'hidden') return undefined
+  if (/^t/.test(shape.attributes['o:hr'] ?? '')) return { node: ruler(shape), isAnchored: false }
+  const box = readBox(shape, style, 1)
+  const isAnchored = style.get('position') === 'absolute' && story.paragraphTag === 'p'
+  const place = isAnchored
+    ? anchorCss(readAnchor(shape, style, box), story.paper, story.isFirstSheet)
+    : 'display:inline-block;position:relative;vertical-align:bottom;text-indent:0;'
+  const node = convertShape(shape, box, place, isAnchored ? story : { ...story, paragraphTag: 'span' })
+  return { node, isAnchored }
+}
+
+const readBox = (shape: XmlElement, style: Style, unit: number): Box => {
+  const turn = {
+    rotation: Number.parseFloat(style.get('rotation') ?? '') || 0,
+    flipsX: /x/.test(style.get('flip') ?? ''),
+    flipsY: /y/.test(style.get('flip') ?? ''),
+  }
+  if (shape.name === 'v:line') {
+    const [[x1 = 0, y1 = 0], [x2 = 0, y2 = 0]] = [shape.attributes.from, shape.attributes.to].map(point =>
+      (point ?? '').split(',').map(value => length(value, unit)),
+    ) as [number[], number[]]
+    return {
+      left: Math.min(x1, x2),
+      top: Math.min(y1, y2),
+      width: Math.abs(x2 - x1),
+      height: Math.abs(y2 - y1),
+      flipsY: x1 < x2 !== y1 < y2,
+    }
+  }
+  return {
+    left: length(style.get('left'), unit),
+    top: length(style.get('top'), unit),
+    width: length(style.get('width'), unit),
+    height: length(style.get('height'), unit),
+    ...turn,
+  }
+}
+
+const ruler = ({ attributes }: XmlElement): PageElement => ({
+  tag: 'span',
+  attributes: {
+    style: `display:inline-block;width:100%;height:0;border-top:1px solid #${readColor(attributes.fillcolor) ?? 'A0A0A0'};`,
+  },
+})
+
+const presets: Record<string, string> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line' }
+
+const isOff = (value: string | undefined) => /^(?:f|false|0)$/i.test(value ?? '')
+
+const readLook = (shape: XmlElement): ShapeLook => {
+  const { attributes, name } = shape
+  // Shapes without a drawing of their own are frames for a picture or text.
+  const isFrame = name === 'v:shape' || name === 'v:image'
+  const hasLine = !isOff(attributes.stroked) && (!isFrame || attributes.strokecolor !== undefined)
+  const hasFill = !isOff(attributes.filled) && (!isFrame || attributes.fillcolor !== undefined)
+  const dash = childOf(shape, 'v:stroke')?.attributes.dashstyle
+  return {
+    preset: presets[name] ?? 'rect',
+    fill: hasFill ? `#${readColor(attributes.fillcolor) ?? 'FFFFFF'}` : undefined,
+    line: hasLine
+      ? {
+          color: `#${readColor(attributes.strokecolor) ?? '000000'}`,
+          width: length(attributes.strokeweight ?? '.75pt', 1 / 9525),
+          ...(dash && dash !== 'solid' && { dash: '4 3' }),
+        }
+      : undefined,
+  }
+}
+
+const convertShape = (shape: XmlElement, box: Box, place: string, story: Story): PageElement => {
+  const tag = story.paragraphTag === 'p' ? 'div' : 'span'
+  if (shape.name === 'v:group') return convertGroup(shape, box, place, story)
+  const image = childOf(shape, 'v:imagedata')?.attributes
+  const source =
+    image && story.context.pictures.add(story.part, image['r:id'] ?? image['o:relid'] ?? image['r:pict'] ?? '')
+  const size = `width:${px(box.width)};height:${px(box.height)};`
+  if (source) return imageElement(source, shape.attributes.alt ?? '', place + size)
+  const art = childOf(shape, 'v:textpath')
+  if (art?.attributes.string) return drawWordArt(shape, art, box, place, tag)
+  const content = childOf(shape, 'v:textbox', 'w:txbxContent')
+  const nodes = content ? convertContent(content, { run: {}, paragraph: {} }, { ...story, fields: [] }) : []
+  const look = image ? { preset: 'rect' } : readLook(shape)
+  return drawShape(tag, box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
+}
+
+const convertGroup = (group: XmlElement, box: Box, place: string, story: Story): PageElement => {
+  const [width = 1000, height = 1000] = pair(group.attributes.coordsize ?? '1000,1000')
+  const [left = 0, top = 0] = pair(group.attributes.coordorigin)
+  const scaleX = box.width / (width || 1000)
+  const scaleY = box.height / (height || 1000)
+  const children = elementsOf(group)
+    .filter(({ name }) => shapeNames.test(name))
+    .map(shape => {
+      const own = readBox(shape, readStyle(shape), 1)
+      const part: Box = {
+        ...own,
+        left: (own.left - left) * scaleX,
+        top: (own.top - top) * scaleY,
+        width: own.width * scaleX,
+        height: own.height * scaleY,
+      }
+      return convertShape(shape, part, `position:absolute;left:${px(part.left)};top:${px(part.top)};`, story)
+    })
+  return {
+    tag: story.paragraphTag === 'p' ? 'div' : 'span',
+    attributes: { style: `${place}width:${px(box.width)};height:${px(box.height)};` },
+    children,
+  }
+}
+
+/** Text stretched over its box, as watermarks are. */
+const drawWordArt = (shape: XmlElement, art: XmlElement, box: Box, place: string, tag: 'div' | 'span'): PageElement => {
+  const style = readStyle(art)
+  const family = (style.get('font-family') ?? '').replace(/[^\p{L}\p{N} -]/gu, '')
+  const opacity = Number.parseFloat(childOf(shape, 'v:fill')?.attributes.opacity ?? '1')
+  const text: PageElement = {
+    tag: 'text',
+    attributes: {
+      x: '0',
+      y: px(box.height * 0.8),
+      textLength: px(box.width),
+      lengthAdjust: 'spacingAndGlyphs',
+      'font-family': family || 'sans-serif',
+      'font-size': px(box.height),
+      fill: `#${readColor(shape.attributes.fillcolor) ?? 'C0C0C0'}`,
+      'fill-opacity': `${opacity > 0 && opacity <= 1 ? opacity : 1}`,
+    },
+    children: [art.attributes.string!],
+  }
+  const turn = box.rotation ? `transform:rotate(${box.rotation}deg);` : ''
+  return {
+    tag,
+    attributes: { style: `${place}width:${px(box.width)};height:${px(box.height)};${turn}pointer-events:none;` },
+    children: [
+      { tag: 'svg', attributes: { width: '100%', height: '100%', style: 'overflow:visible' }, children: [text] },
+    ],
+  }
+}
