@@ -2,6 +2,7 @@
 
 import type { BinaryReader } from './binary'
 import { pointAt, rectangleAt } from './emf-fields'
+import { trimTrailingNulls } from './utils'
 import { claimPoints, type MetafileContext, markUnsupported, type Point } from './vector-context'
 import { advancesOfCharacters, decodeAnsi, decodeUtf16 } from './vector-font'
 import { recordError } from './vector-records'
@@ -90,5 +91,8 @@ export const parseSmallEmfText = (context: MetafileContext, record: BinaryReader
   if (options & GLYPH_INDICES) {
     return { ...run, text: '', glyphIndices: readGlyphs(context, record, start, count, isWide) }
   }
-  return { ...run, text: isWide ? decodeUtf16(record.slice(start, byteLength)) : record.ascii(start, byteLength) }
+  const text = isWide
+    ? decodeUtf16(record.slice(start, byteLength))
+    : trimTrailingNulls(record.ascii(start, byteLength))
+  return { ...run, text }
 }

@@ -121,7 +121,7 @@ test('reads the three kinds of text records', () => {
   const converted = convert([
     extendedText(84, 0, 2, wide('Żó'), [7, 8]),
     extendedText(83, 0, 3, Uint8Array.of(0x80, 0xe9, 0)),
-    emfRecord(108, 1, 2, 2, 0x300, 1, 0, 0, Uint8Array.of(0x41, 0xe9)),
+    emfRecord(108, 1, 2, 3, 0x300, 1, 0, 0, Uint8Array.of(0x41, 0xe9, 0)),
     extendedText(84, 0x10, 2, shorts(12, 34)),
   ])
   const texts = drawing(converted).split('\n')

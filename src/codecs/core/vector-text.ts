@@ -131,8 +131,9 @@ export const addText = (context: MetafileContext, run: TextRun) => {
 
   const { state } = context
   const { clips, font } = state
-  if (isOpaque)
+  if (isOpaque) {
     addNode(context, `<path d="${rectanglePath(context, rectangle)}" fill="${state.bkColor}" stroke="none"/>`)
+  }
   if ([SYMBOL, JOHAB, OEM].includes(font.charset ?? 0)) markUnsupported(context)
   try {
     if (rectangle && options & CLIPPED) clipPath(context, rectanglePath(context, rectangle), CLIP_INTERSECT)
