@@ -4,7 +4,9 @@ import { createHandlerDispatcher, createRegistryWithLoaders, unsupportedFallback
 import type { RendererRegistry } from './registry'
 
 /** The renderers that come with the core. */
-export const builtinRendererHandlers: readonly RendererHandlerEntry[] = []
+export const builtinRendererHandlers: readonly RendererHandlerEntry[] = [
+  { rendererId: 'image', handler: async (...picture) => (await import('./image/view')).renderImage(...picture) },
+]
 
 const builtinIds = ['image']
 

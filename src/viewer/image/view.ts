@@ -1,0 +1,71 @@
+import { createTranslator } from '../../locales'
+import type { FileRenderHandler } from '../contract'
+import { registerZoomProvider, unregisterZoomProvider } from '../zoom'
+import { imageMimeType, loadImageDataUrl, showPicture } from './data-url'
+import { bindImageHandTool } from './hand-tool'
+import { createImageLightbox } from './lightbox'
+import { imageViewerCss } from './style'
+import { createImageZoom } from './zoom'
+
+/** Shows one picture: fitted, zoomable, and larger over the page when it is clicked. */
+export const renderImage: FileRenderHandler = async (bytes, target, type, context) => {
+  const { options, signal, surface, registerThumbnailAdapter } = context
+  const t = createTranslator(options)
+  const page = target.ownerDocument
+  const source = await loadImageDataUrl(bytes, type)
+  const picture = page.createElement('img')
+  await showPicture(picture, source)
+
+  registerThumbnailAdapter({ capture: async () => new Blob([bytes], { type: imageMimeType(type) }) })
+  picture.alt = t('image.alt')
+  picture.tabIndex = 0
+  picture.setAttribute('role', 'button')
+  picture.setAttribute('aria-haspopup', 'dialog')
+  const viewer = page.createElement('div')
+  viewer.className = 'image-viewer'
+  viewer.dataset.viewerZoomProvider = 'image'
+  viewer.dataset.viewerScrollContainer = 'true'
+  const stage = viewer.appendChild(page.createElement('div'))
+  stage.className = 'image-stage'
+  stage.append(picture)
+  const style = page.createElement('style')
+  style.textContent = imageViewerCss
+
+  const stopHandTool = options.image?.handTool === true ? bindImageHandTool(viewer, signal) : undefined
+  const lightbox = createImageLightbox(page, source, t)
+  picture.addEventListener('click', () => lightbox.open(picture))
+  picture.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' && event.key !== ' ') return
+    event.preventDefault()
+    lightbox.open(picture)
+  })
+
+  const zoom = createImageZoom(viewer, picture)
+  let frame: number | undefined
+  const observer = new ResizeObserver(() => {
+    frame ??= requestAnimationFrame(() => {
+      frame = undefined
+      zoom.measure()
+    })
+  })
+  observer.observe(viewer)
+  registerZoomProvider(viewer, zoom.provider)
+  target.replaceChildren(style, viewer)
+  const cover = surface?.shadowRoot ?? target
+  ;(surface?.host ?? target).style.position = 'relative'
+  cover.append(lightbox.element)
+  zoom.measure()
+
+  return {
+    $el: target,
+    unmount() {
+      observer.disconnect()
+      if (frame !== undefined) cancelAnimationFrame(frame)
+      registerThumbnailAdapter(null)
+      unregisterZoomProvider(viewer)
+      stopHandTool?.()
+      lightbox.destroy()
+      target.replaceChildren()
+    },
+  }
+}
