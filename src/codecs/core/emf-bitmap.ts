@@ -4,37 +4,26 @@
 import { BinaryReader } from './binary'
 import { readXForm } from './emf-fields'
 import { decodeBgraBitmap, encodeRgbaPng } from './raster'
-import { type MetafileContext, markUnsupported, type Rectangle } from './vector-context'
-import { addRasterImage, bitmapInfoToBmp, type RasterImage } from './vector-image'
+import {
+  BITFIELDS,
+  bitmapImage,
+  boxAt,
+  type EmbeddedImage,
+  markOperation,
+  PNG,
+  readBitmapHeader,
+  SOURCE_COPY,
+} from './vector-bitmap'
+import { type MetafileContext, markUnsupported } from './vector-context'
+import { addRasterImage } from './vector-image'
 import { recordError } from './vector-records'
-import { remainingOutput, requireOutput } from './vector-svg'
-
-const SOURCE_COPY = 0xcc0020
-
-const BITFIELDS = 3
-const JPEG = 4
-const PNG = 5
-
-interface EmbeddedImage extends RasterImage {
-  bottomUp: boolean
-}
+import { remainingOutput } from './vector-svg'
 
 /** Whether the pixels are blue, green, red and alpha, a byte each; headers can say so in two ways. */
 const isBgra = (info: BinaryReader, depth: number, compression: number) => {
   if (depth !== 32) return false
   const hasUsualMasks = info.u32(40) === 0xff0000 && info.u32(44) === 0xff00 && info.u32(48) === 0xff
   return compression === 0 || (compression === BITFIELDS && hasUsualMasks)
-}
-
-/** Width, signed height, bits for each pixel and compression of a bitmap header. */
-const readHeader = (context: MetafileContext, info: BinaryReader) => {
-  const size = info.u32(0)
-  if ((size !== 12 && size < 40) || size > info.length) {
-    throw recordError(context, 'METAFILE_BITMAP', 'Invalid embedded bitmap header')
-  }
-  return size === 12
-    ? { width: info.u16(4), signedHeight: info.u16(6), depth: info.u16(10), compression: 0 }
-    : { width: info.i32(4), signedHeight: info.i32(8), depth: info.u16(14), compression: info.u32(16) }
 }
 
 /**
@@ -58,39 +47,18 @@ const readEmfEmbeddedBmp = (
     record.ensure(bitsOffset, bitsSize)
   if (!isInside) throw recordError(context, 'METAFILE_BITMAP', 'Embedded bitmap exceeds its own record')
 
-  const estimate = Math.ceil((infoSize + bitsSize + 14) / 3) * 4 + 256
-  requireOutput(context, estimate, 'Embedded metafile bitmap exceeds the SVG output budget')
   const info = new BinaryReader(record.slice(infoOffset, infoSize))
   const bits = record.slice(bitsOffset, bitsSize)
-  const { width, signedHeight, depth, compression } = readHeader(context, info)
-  const height = Math.abs(signedHeight)
-  if (width <= 0 || !height) throw recordError(context, 'METAFILE_BITMAP', 'Embedded bitmap has no area')
-  requireOutput(context, width * height * 4, 'Embedded bitmap dimensions exceed the decoded byte budget')
+  const header = readBitmapHeader(context, info, bits.length)
+  if (perPixelAlpha === undefined) return bitmapImage(header, info, bits)
 
-  const image = { width, height, bottomUp: signedHeight > 0 }
-  if (perPixelAlpha !== undefined) {
-    if (isBgra(info, depth, compression)) {
-      const remaining = remainingOutput(context)
-      const rgba = decodeBgraBitmap(width, signedHeight, bits, perPixelAlpha, remaining)
-      return { ...image, bytes: encodeRgbaPng(width, height, rgba, remaining), mime: 'image/png' }
-    }
-    if (perPixelAlpha || depth === 32 || compression === PNG) return null
+  const { width, height, bottomUp, depth, compression } = header
+  if (isBgra(info, depth, compression)) {
+    const remaining = remainingOutput(context)
+    const rgba = decodeBgraBitmap(width, bottomUp ? height : -height, bits, perPixelAlpha, remaining)
+    return { ...header, bytes: encodeRgbaPng(width, height, rgba, remaining), mime: 'image/png' }
   }
-  if (compression === JPEG) return { ...image, bytes: bits, mime: 'image/jpeg' }
-  if (compression === PNG) return { ...image, bytes: bits, mime: 'image/png' }
-  return { ...image, bytes: bitmapInfoToBmp(info.bytes, bits), mime: 'image/bmp' }
-}
-
-const boxAt = (x: number, y: number, width: number, height: number): Rectangle => ({
-  left: x,
-  top: y,
-  right: x + width,
-  bottom: y + height,
-})
-
-/** What is drawn as a plain copy although the record asks for more. */
-const markOperation = (context: MetafileContext, operation: number, colorUsage: number) => {
-  if (operation !== SOURCE_COPY || colorUsage) markUnsupported(context)
+  return perPixelAlpha || depth === 32 || compression === PNG ? null : bitmapImage(header, info, bits)
 }
 
 export const addEmfStretchDibits = (context: MetafileContext, record: BinaryReader) => {
@@ -115,7 +83,10 @@ const drawBlt = (
   if (!image) return markUnsupported(context)
   const [x, y, width, height] = record.array(24, 4, 'i32')
   const source = boxAt(record.i32(44), record.i32(48), sourceSize[0], sourceSize[1])
-  addRasterImage(context, boxAt(x, y, width, height), image, source, readXForm(record, 52), opacity)
+  addRasterImage(context, boxAt(x, y, width, height), image, source, {
+    transform: readXForm(record, 52),
+    opacity,
+  })
 }
 
 export const addEmfBitBlt = (context: MetafileContext, record: BinaryReader) => {

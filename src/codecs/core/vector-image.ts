@@ -47,6 +47,15 @@ const inverse = ({ m11, m12, m21, m22, dx, dy }: Matrix): Matrix => {
   }
 }
 
+/** How a picture mixes with what lies under it. */
+export type BlendMode = 'multiply' | 'screen'
+
+interface Drawing {
+  transform?: Matrix
+  opacity?: number
+  blend?: BlendMode
+}
+
 /**
  * Draws the part of an image that `source` cuts out, after `transform`, over a logical rectangle. Sides of either
  * rectangle that run backwards mirror the image.
@@ -56,8 +65,7 @@ export const addRasterImage = (
   destination: Rectangle,
   image: RasterImage,
   source: Rectangle,
-  transform: Matrix = IDENTITY_MATRIX,
-  opacity = 1,
+  { transform = IDENTITY_MATRIX, opacity = 1, blend }: Drawing = {},
 ) => {
   const sourceWidth = source.right - source.left
   const sourceHeight = source.bottom - source.top
@@ -84,7 +92,8 @@ export const addRasterImage = (
   requireOutput(context, estimate, 'Metafile bitmap exceeds the remaining SVG output budget')
   addNode(
     context,
-    `<g transform="matrix(${placing.map(numberCss).join(' ')})"${opacity < 1 ? ` opacity="${opacity}"` : ''}>` +
+    `<g transform="matrix(${placing.map(numberCss).join(' ')})"${opacity < 1 ? ` opacity="${opacity}"` : ''}` +
+      `${blend ? ` style="mix-blend-mode:${blend}"` : ''}>` +
       '<svg x="0" y="0" width="1" height="1" viewBox="0 0 1 1" preserveAspectRatio="none" overflow="hidden">' +
       `<image x="0" y="0" width="${image.width}" height="${image.height}"` +
       ` transform="matrix(${sampling.map(preciseNumber).join(' ')})"` +

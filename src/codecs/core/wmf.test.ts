@@ -199,3 +199,22 @@ test('gives nothing for data without a header', () => {
     'METAFILE_HEADER',
   )
 })
+
+test('draws bitmaps, and an icon as the mask and picture that it is made of', () => {
+  // Two by one pixels, a byte for each, with two colours.
+  const header = new Uint8Array(Int32Array.of(40, 2, 1, 1 | (8 << 16), 0, 4, 0, 0, 2, 0).buffer)
+  const bitmap = Uint8Array.from([...header, 0, 0, 0, 0, 255, 255, 255, 0, 0, 1, 0, 0])
+  const stretched = (operation: number) =>
+    wmfRecord(0x0b41, operation & 0xffff, operation >>> 16, 1, 2, 0, 0, 20, 40, 5, 10, bitmap)
+  const images = drawing(
+    convert([stretched(0x8800c6), stretched(0x660046), wmfRecord(0x0940, 0x62, 0xff, 0, 0, 9, 9, 0, 0, 0)]),
+  )
+    .split('\n')
+    .map(image => image.replace(/base64,[^"]*/, 'base64,'))
+  expect(images).toHaveLength(2)
+  expect(images[0]).toContain('<g transform="matrix(40 0 0 20 10 5)" style="mix-blend-mode:multiply">')
+  expect(images[1]).toContain('style="mix-blend-mode:screen"')
+  expect(images[0]).toContain('width="2" height="1"')
+  const cut = wmfRecord(0x0b41, 0x20, 0xcc, 1, 2, 0, 0, 20, 40, 5, 10, bitmap.subarray(0, 44))
+  expect(errorCode(() => convert([cut]))).toBe('METAFILE_BITMAP')
+})

@@ -33,6 +33,7 @@ import {
 } from './vector-shapes'
 import { CLIP_EXCLUDE, CLIP_INTERSECT, clipPath, colorRefToCss, finalizeSvg, rectanglePath } from './vector-svg'
 import { addText } from './vector-text'
+import { drawWmfBitmap } from './wmf-bitmap'
 
 const PLACEABLE_WMF_KEY = 0x9ac6cdd7
 const PLACEABLE_HEADER_SIZE = 22
@@ -205,6 +206,23 @@ const WMF_RECORD: Record<string, RecordRule> = {
   META_PIE: { type: 0x081a, bytes: 22, run: drawArc('pie') },
   META_CHORD: { type: 0x0830, bytes: 22, run: drawArc('chord') },
   META_EXTTEXTOUT: { type: 0x0a32, bytes: 14, run: drawExtendedText },
+
+  META_DIBBITBLT: { type: 0x0940, bytes: 22, run: drawWmfBitmap({ operation: 6, source: 10, target: 14, bitmap: 22 }) },
+  META_DIBSTRETCHBLT: {
+    type: 0x0b41,
+    bytes: 26,
+    run: drawWmfBitmap({ operation: 6, source: 10, target: 18, bitmap: 26 }),
+  },
+  META_SETDIBTODEV: {
+    type: 0x0d33,
+    bytes: 24,
+    run: drawWmfBitmap({ colorUsage: 6, source: 12, target: 16, bitmap: 24 }),
+  },
+  META_STRETCHDIB: {
+    type: 0x0f43,
+    bytes: 28,
+    run: drawWmfBitmap({ operation: 6, colorUsage: 10, source: 12, target: 20, bitmap: 28 }),
+  },
 
   META_CREATEPENINDIRECT: {
     type: 0x02fa,
