@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { writeAssetReport } from './asset-report.mjs'
+import { pdfKitStyle } from './pdf-kit-style.mjs'
 import { copies, scripts } from './web-root.mjs'
 
 const repository = fileURLToPath(new URL('..', import.meta.url))
@@ -34,7 +35,7 @@ const modulesFirst = {
 const buildViewerPage = out =>
   build({
     ...common,
-    plugins: [modulesFirst],
+    plugins: [modulesFirst, pdfKitStyle],
     root: join(repository, 'office'),
     base: './',
     build: {
@@ -47,7 +48,7 @@ const buildViewerPage = out =>
   })
 
 /**
- * Builds a classic script into one file below a folder.
+ * Builds a script into one file below a folder.
  * @param {string} out
  * @param {{ from: string, to: string, global?: string }} script
  */
@@ -60,7 +61,12 @@ export const buildScript = (out, { from, to, global }) =>
       target,
       outDir: join(out, dirname(to)),
       emptyOutDir: false,
-      lib: { entry: join(repository, from), formats: ['iife'], name: global ?? 'paxel', fileName: () => basename(to) },
+      lib: {
+        entry: join(repository, from),
+        formats: [to.endsWith('.mjs') ? 'es' : 'iife'],
+        name: global ?? 'paxel',
+        fileName: () => basename(to),
+      },
     },
   })
 

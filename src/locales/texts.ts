@@ -318,6 +318,18 @@ export const texts = {
     'PDF の読み込みに失敗しました',
     'PDF konnte nicht geladen werden',
   ],
+  'pdf.error.damaged': [
+    'This PDF is damaged and can’t be shown.',
+    '此 PDF 已损坏，无法显示。',
+    'この PDF は破損しているため表示できません。',
+    'Diese PDF-Datei ist beschädigt und kann nicht angezeigt werden.',
+  ],
+  'pdf.error.passwordNeeded': [
+    'This PDF is protected by a password and can’t be shown here.',
+    '此 PDF 受密码保护，无法在此显示。',
+    'この PDF はパスワードで保護されているため、ここでは表示できません。',
+    'Diese PDF-Datei ist durch ein Passwort geschützt und kann hier nicht angezeigt werden.',
+  ],
   'pdf.error.notLoaded': [
     'The PDF is not loaded yet. Please try again later.',
     'PDF 尚未加载完成，请稍后再试',

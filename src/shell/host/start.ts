@@ -1,11 +1,13 @@
+import { pdfRendererPackage } from '../../pdf/package'
 import { extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
 import { wordRendererPackage } from '../../word/package'
 import { mountViewer } from '..'
 import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
+import { connectPdfHost } from './pdf-host'
 import { presentationRendererPackage } from './presentation-package'
 import { hostStyle } from './style'
 
-const renderers: RendererPackage[] = [wordRendererPackage, presentationRendererPackage]
+const renderers: RendererPackage[] = [wordRendererPackage, presentationRendererPackage, pdfRendererPackage]
 
 const docxType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
@@ -26,7 +28,8 @@ const fetchDocument = async (name: string) => {
   const response = await fetch('/document/content')
   if (!response.ok) throw new Error('Document unavailable')
   const blob = await response.blob()
-  return new File([blob], name, { type: blob.type })
+  const isNamelessPdf = blob.type === 'application/pdf' && !extensionOf(name)
+  return new File([blob], isNamelessPdf ? `${name}.pdf` : name, { type: blob.type })
 }
 
 const openDocument = async () => {
@@ -35,6 +38,10 @@ const openDocument = async () => {
   preloadRenderer(name)
   const file = await fetchDocument(name)
   const isDocx = /\.docx$/i.test(name) || file.type === docxType
+  const fail = () => report('office-error')
+  const pdf = /\.pdf$/i.test(file.name)
+    ? await connectPdfHost({ onReady: () => report('office-ready'), onError: fail })
+    : undefined
 
   const viewer = document.getElementById('viewer')
   if (!viewer) throw new Error('The page has no viewer element.')
@@ -42,6 +49,7 @@ const openDocument = async () => {
 
   let contentChecked = false
   const onLoadComplete = () => {
+    if (pdf) return // It is ready when the page to read is drawn.
     if (!isDocx || hasVisibleDocxContent(getRoot())) return report('office-ready')
     // The check unpacks the whole document once more, so one serves every reload.
     if (contentChecked) return
@@ -50,7 +58,8 @@ const openDocument = async () => {
   }
 
   const options: ViewerOptions = {
-    renderers,
+    renderers: pdf ? [pdf.renderer] : renderers,
+    initialViewState: pdf?.initialViewState,
     rendererMode: 'replace',
     theme: /\.(?:xlsx?|csv)$/i.test(name) ? 'light' : 'system',
     locale: query.get('locale') === 'zh-CN' ? 'zh-CN' : 'en-US',
@@ -67,8 +76,8 @@ const openDocument = async () => {
       pptCache: false,
     },
     pdf: { toolbar: false, zoomToolbar: false, navigation: false, thumbnails: false },
-    toolbar: {
-      search: false,
+    toolbar: !pdf?.hostSearches && {
+      search: pdf !== undefined,
       position: 'top',
       zoom: false,
       theme: false,
@@ -77,7 +86,8 @@ const openDocument = async () => {
     hooks: { onLoadComplete },
   }
   document.documentElement.lang = options.locale!
-  mountViewer(viewer, { file, options }, { onError: () => report('office-error') })
+  const handle = mountViewer(viewer, { file, options, onEvent: pdf?.onEvent }, { onError: fail })
+  pdf?.start(handle)
 
   const style = document.createElement('style')
   style.textContent = hostStyle

@@ -1,0 +1,35 @@
+// The PDF kit, behind this one door. Its viewer part reads what the first part leaves in the global object, so the order
+// of the two matters.
+
+import {
+  AnnotationEditorType,
+  GlobalWorkerOptions,
+  getDocument,
+  PDFWorker,
+  PixelsPerInch,
+  version,
+} from 'pdfjs-dist/legacy/build/pdf.mjs'
+import {
+  EventBus,
+  LinkTarget,
+  PDFFindController,
+  PDFLinkService,
+  PDFViewer,
+} from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
+
+export type { PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
+export {
+  AnnotationEditorType,
+  EventBus,
+  GlobalWorkerOptions,
+  getDocument,
+  LinkTarget,
+  PDFFindController,
+  PDFLinkService,
+  PDFViewer,
+  PDFWorker,
+  version,
+}
+
+/** CSS pixels in a point of a PDF. */
+export const cssPixelsPerPoint: number = PixelsPerInch.PDF_TO_CSS_UNITS
