@@ -4,17 +4,21 @@ import { repeatFor } from './steady'
 const holdTime = 180
 const sidewaysHoldTime = 120
 
+/** A place on a page, in pixels at scale 1, so that it stays the same when the page gets its real size or is zoomed. */
 interface PageAnchor {
   page: number
-  /** Where the top of the visible area lies, as a part of the page's height; below 0 above the page. */
-  inPageRatio: number
-  /** The same for the middle of the visible area and the page's width. */
-  acrossRatio: number
+  /** From the page's top to that of the visible area; below 0 above the page. */
+  down: number
+  /** From the page's left to the middle of the visible area. */
+  across: number
 }
 
 interface HeldPlaceSettings {
   wrapper: HTMLElement
   getPageElement(page: number): HTMLElement | undefined
+  getScale(): number
+  /** False while pages may still get their real sizes; a place is held at least that long. */
+  hasAllSizes(): boolean
   /** Before the view scrolls. */
   onMove(): void
   /** The page may be told from the scroll position again. */
@@ -22,29 +26,36 @@ interface HeldPlaceSettings {
 }
 
 /** Keeps the reader at the same spot of a page while pages change their size around it. */
-export const createHeldPlace = ({ wrapper, getPageElement, onMove, onRelease }: HeldPlaceSettings) => {
+export const createHeldPlace = (settings: HeldPlaceSettings) => {
+  const { wrapper, getPageElement, getScale, onMove, onRelease } = settings
   const view = wrapper.ownerDocument.defaultView!
   let held: { anchor: PageAnchor; stop(): void } | undefined
   let stopSideways: (() => void) | undefined
 
-  const take = (page: number): PageAnchor | undefined => {
+  /** Where the drawn part of a page begins in the scrolled area. */
+  const originOf = (page: number) => {
     const element = getPageElement(page)
     const top = scrollTopOf(wrapper, element)
     if (!element || top === undefined) return undefined
-    const { scrollLeft, scrollTop, clientWidth } = wrapper
-    return {
-      page,
-      inPageRatio: (scrollTop - top) / element.offsetHeight,
-      acrossRatio: (scrollLeft + clientWidth / 2 - element.offsetLeft) / element.offsetWidth,
-    }
+    return { element, top: top + element.clientTop, left: element.offsetLeft + element.clientLeft }
   }
-  const moveTo = ({ page, inPageRatio, acrossRatio }: PageAnchor) => {
-    const element = getPageElement(page)
-    const top = scrollTopOf(wrapper, element)
-    if (!element || top === undefined) return
+  const take = (page: number): PageAnchor | undefined => {
+    const origin = originOf(page)
+    if (!origin) return undefined
+    const middle = wrapper.scrollLeft + wrapper.clientWidth / 2
+    const scale = getScale()
+    return { page, down: (wrapper.scrollTop - origin.top) / scale, across: (middle - origin.left) / scale }
+  }
+  /** Positions are whole screen pixels: what was read and computed back would creep away. */
+  const scrollUnlessNear = (axis: 'scrollTop' | 'scrollLeft', position: number) => {
+    if (Math.abs(wrapper[axis] - position) >= 1) wrapper[axis] = position
+  }
+  const moveTo = ({ page, down, across }: PageAnchor) => {
+    const origin = originOf(page)
+    if (!origin) return
     onMove()
-    wrapper.scrollTop = top + inPageRatio * element.offsetHeight
-    wrapper.scrollLeft = element.offsetLeft + acrossRatio * element.offsetWidth - wrapper.clientWidth / 2
+    scrollUnlessNear('scrollTop', origin.top + down * getScale())
+    scrollUnlessNear('scrollLeft', origin.left + across * getScale() - wrapper.clientWidth / 2)
   }
   const hold = (anchor: PageAnchor | undefined) => {
     held?.stop()
@@ -55,6 +66,7 @@ export const createHeldPlace = ({ wrapper, getPageElement, onMove, onRelease }: 
       holdTime,
       () => moveTo(anchor),
       () => {
+        if (!settings.hasAllSizes()) return hold(anchor)
         held = undefined
         onRelease()
       },
@@ -71,6 +83,16 @@ export const createHeldPlace = ({ wrapper, getPageElement, onMove, onRelease }: 
       const anchor = held?.anchor ?? take(page)
       change()
       hold(anchor)
+    },
+    /** The same when pages are turned: what is kept is how far down the reader was. */
+    keepTurned(page: number, change: () => void) {
+      const anchor = held?.anchor ?? take(page)
+      const height = getPageElement(page)?.clientHeight
+      change()
+      const turned = getPageElement(page)
+      if (!anchor || !height || !turned) return
+      const down = (anchor.down * turned.clientHeight) / height
+      hold({ page, down, across: turned.clientWidth / getScale() / 2 })
     },
     /** Holds the place on a page where the reader is now. */
     holdHere: (page: number) => hold(take(page)),

@@ -7,6 +7,7 @@ import {
   createNotifier,
   type FitRequest,
   type FitResult,
+  type ScrollState,
   scrollSnapshot,
   type ViewState,
   type ViewStateChange,
@@ -26,7 +27,7 @@ import {
 } from './geometry'
 import { createHeldPlace } from './held-place'
 import { cssPixelsPerPoint, type PDFViewer } from './kit'
-import { scrollElementToTop } from './scroll-to-top'
+import { scrollElementToTop, scrollTopOf } from './scroll-to-top'
 import { createScrollWatch } from './scroll-watch'
 import type { PdfChange, PdfState } from './state'
 
@@ -37,12 +38,19 @@ const smallestViewport = 96
 /** What `fit` is asked for; everything but the mode may be missing. */
 export type PdfFitRequest = Partial<FitRequest>
 
+interface PdfScrollState extends ScrollState {
+  /** Where the current page began. Pages above it may have another size when the place is restored. */
+  pageTop?: number
+}
+
 interface LayoutSettings {
   elements: PdfElements
   state: PdfState
   hasNavigation: boolean
   /** Undefined until a document is there. */
   getViewer(): PDFViewer | undefined
+  /** Whether every page has its real size. */
+  hasAllSizes(): boolean
   /** Further fields of the view state, of other parts. */
   getExtra(): Record<string, unknown> | undefined
   applyExtra(extra: Record<string, unknown>, source: PdfChange['source']): Promise<void>
@@ -92,6 +100,8 @@ export const createPdfLayout = (settings: LayoutSettings) => {
   }
   const getState = (): ViewState => {
     const extra = settings.getExtra()
+    const pageTop = scrollTopOf(wrapper, getPageElement(state.page))
+    const scroll: PdfScrollState = { ...scrollSnapshot(wrapper), pageTop }
     return {
       renderer: 'pdf',
       page: state.page,
@@ -99,7 +109,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       scale: state.scale,
       zoom: getZoomState(),
       rotation: state.rotation,
-      scroll: scrollSnapshot(wrapper),
+      scroll,
       navigation: { visible: state.navigationVisible, mode: state.navigationMode },
       ...(extra && { extra }),
     }
@@ -130,6 +140,8 @@ export const createPdfLayout = (settings: LayoutSettings) => {
   const place = createHeldPlace({
     wrapper,
     getPageElement,
+    getScale: () => state.scale,
+    hasAllSizes: settings.hasAllSizes,
     onMove: watch.quiet,
     onRelease() {
       const viewer = getViewer()
@@ -165,9 +177,9 @@ export const createPdfLayout = (settings: LayoutSettings) => {
   const setScale = (scale: number, change: PdfChange) => {
     const viewer = getViewer()
     if (!viewer) return
-    state.scale = clampPdfScale(scale)
     place.keep(state.page, () => {
       watch.quiet()
+      state.scale = clampPdfScale(scale)
       viewer.currentScale = state.scale
     })
     zoomChanges.emit()
@@ -255,7 +267,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     const viewer = getViewer()
     const rotation = ++rotations
     if (viewer) {
-      place.keep(state.page, () => {
+      place.keepTurned(state.page, () => {
         watch.quiet()
         viewer.pagesRotation = state.rotation
       })
@@ -269,10 +281,12 @@ export const createPdfLayout = (settings: LayoutSettings) => {
 
   // --- Kept place ---
 
-  const applyScroll = ({ scroll }: ViewState) => {
+  const applyScroll = (scroll: PdfScrollState | undefined) => {
     if (!scroll) return
     const { scrollHeight, scrollWidth, clientHeight, clientWidth } = wrapper
-    const top = scroll.top ?? finite(scroll.topRatio, Number.NaN) * (scrollHeight - clientHeight)
+    const pageTop = scroll.pageTop === undefined ? undefined : scrollTopOf(wrapper, getPageElement(state.page))
+    const moved = pageTop === undefined ? 0 : pageTop - scroll.pageTop!
+    const top = (scroll.top ?? finite(scroll.topRatio, Number.NaN) * (scrollHeight - clientHeight)) + moved
     const left = scroll.left ?? finite(scroll.leftRatio, Number.NaN) * (scrollWidth - clientWidth)
     place.release()
     if (Number.isFinite(top)) wrapper.scrollTop = top
@@ -307,7 +321,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       }
       const page = Math.min(Math.max(Math.round(finite(wanted.page, state.page)), 1), state.pageCount)
       if (page !== state.page) goToPdfPage(page, silent)
-      applyScroll(wanted)
+      applyScroll(wanted.scroll)
       onChange()
       await waitForFrame(view)
       if (current !== applies) return getState()
@@ -345,6 +359,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     /** Runs something that scrolls to a place in the document, without moving sideways. */
     async keepSideways<Result>(move: () => Promise<Result> | Result) {
       const left = wrapper.scrollLeft
+      place.release()
       const result = await move()
       place.holdSideways(left)
       return result

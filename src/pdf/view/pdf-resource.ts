@@ -36,6 +36,12 @@ interface OpenRequest {
   signal: AbortSignal
 }
 
+/**
+ * Larger pictures are shown smaller: 33 million pixels, a page at 600 dots per inch. Without a limit the kit tries out
+ * ever larger canvases, which takes half a minute and gigabytes.
+ */
+const largestPictureBytes = 2 ** 27
+
 /** The kit empties a buffer that it is given, and the viewer needs its own again: for download, reload and a retry. */
 const copyOf = (source: PdfSource) => ('data' in source ? { data: source.data.slice(0) } : source)
 
@@ -51,6 +57,7 @@ const startLoading = ({ source, assets, fontDetails }: OpenRequest, worker?: PDF
     cMapPacked: true,
     enableXfa: true,
     isEvalSupported: false,
+    canvasMaxAreaInBytes: largestPictureBytes,
     fontExtraProperties: fontDetails,
   }),
 })

@@ -105,6 +105,7 @@ export const renderPdfDocument = async (
   } as ConstructorParameters<typeof PDFViewer>[0])
   linkService.setViewer(viewer)
   let resource: PdfResource | undefined
+  let hasAllSizes = false
 
   // --- The parts of the view ---
 
@@ -113,6 +114,7 @@ export const renderPdfDocument = async (
     state,
     hasNavigation,
     getViewer: () => (resource ? viewer : undefined),
+    hasAllSizes: () => hasAllSizes,
     getExtra: () => undefined,
     applyExtra: async () => {},
     onChange: refresh,
@@ -132,6 +134,9 @@ export const renderPdfDocument = async (
     refresh()
     context.onProgressiveRender?.()
     void layout.begin(section.initialViewState ?? options.initialViewState)
+  })
+  eventBus.on('pagesloaded', () => {
+    hasAllSizes = true
   })
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
   eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
