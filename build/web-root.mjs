@@ -1,4 +1,6 @@
 // What the web root holds besides the viewer page and its modules. Paths are relative to the repository and to the root.
+import { readdirSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 
 /**
  * Scripts, each built into a single file: workers, and what a page loads before its modules. Those that end in ".mjs" are
@@ -10,9 +12,17 @@ export const scripts = [
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
   { from: 'src/word/worker/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
   { from: 'node_modules/pdfjs-dist/legacy/build/pdf.worker.mjs', to: 'office/vendor/pdf/pdf.worker.mjs' },
+  { from: 'src/markdown/math/math.ts', to: 'vantor/markdown/math/math.js' },
+  { from: 'src/compatibility.ts', to: 'vantor/markdown/mermaid/compatibility.js' },
+  { from: 'node_modules/mermaid/dist/mermaid.min.js', to: 'vantor/markdown/mermaid/mermaid.min.js' },
+  { from: 'src/markdown/mermaid/mermaid-preview.ts', to: 'vantor/markdown/mermaid/mermaid-preview.js' },
 ]
 
 const pdfKit = 'node_modules/pdfjs-dist'
+
+const formulaFonts = readdirSync(fileURLToPath(new URL('../node_modules/katex/dist/fonts', import.meta.url)))
+  .filter(name => name.endsWith('.woff2'))
+  .map(name => ({ from: `node_modules/katex/dist/fonts/${name}`, to: `vantor/markdown/math/fonts/${name}` }))
 
 /**
  * Files and folders that are shipped as they are.
@@ -24,4 +34,9 @@ export const copies = [
     from: `${pdfKit}/${folder}`,
     to: `office/vendor/pdf/${folder}`,
   })),
+  { from: 'src/markdown/math/math.html', to: 'vantor/markdown/math/math.html' },
+  { from: 'node_modules/katex/dist/katex.min.js', to: 'vantor/markdown/math/katex.min.js' },
+  { from: 'node_modules/katex/dist/katex.min.css', to: 'vantor/markdown/math/katex.min.css' },
+  ...formulaFonts,
+  { from: 'src/markdown/mermaid/mermaid-preview.html', to: 'vantor/markdown/mermaid/mermaid-preview.html' },
 ]
