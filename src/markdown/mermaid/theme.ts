@@ -18,6 +18,10 @@ const light: Record<Role, string> = {
   secondarySurface: '#ededf0',
 }
 
+/** What tells the parts of a chart from each other: strong colours, and pale ones for dark text upon them. */
+const strongSeries = ['#3b78c4', '#b8622a', '#3f8f55', '#b0464e', '#7f5fc0', '#2a8f96', '#9a7d1f', '#b0508f']
+const paleSeries = ['#7fb2f0', '#f5b07a', '#8fd0a0', '#f09a9a', '#bda5ea', '#7fd0d4', '#e8cf72', '#eca3cf']
+
 /** The renderer's names for what each colour paints. */
 const variables: Record<Role, string[]> = {
   text: [
@@ -59,5 +63,12 @@ const variables: Record<Role, string[]> = {
 export const themeVariables = (isDark: boolean) => {
   const palette = isDark ? dark : light
   const colors = (Object.keys(variables) as Role[]).flatMap(role => variables[role].map(name => [name, palette[role]]))
-  return { ...Object.fromEntries(colors), darkMode: isDark, fontFamily: 'sans-serif', fontSize: '16px' }
+  return {
+    ...Object.fromEntries(colors),
+    seriesColorArray: isDark ? strongSeries : paleSeries,
+    plotColorArray: strongSeries,
+    darkMode: isDark,
+    fontFamily: 'sans-serif',
+    fontSize: '16px',
+  }
 }
