@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
 import { writeAssetReport } from './asset-report.mjs'
+import { writeMarkdownSources } from './markdown-sources.mjs'
 import { pdfKitStyle } from './pdf-kit-style.mjs'
 import { copies, scripts } from './web-root.mjs'
 
@@ -82,6 +83,7 @@ export const buildWebRoot = async out => {
     cpSync(join(repository, from), join(out, to), { recursive: true })
   }
   await writeAssetReport(out, repository)
+  writeMarkdownSources(out, repository, target)
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {

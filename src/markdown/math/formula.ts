@@ -42,7 +42,6 @@ const placeFormula = (size: number, color: string) => {
 
 /** Measures a typeset formula, the baseline from the top of its box, and moves it so that its paint begins at 0, 0. */
 const fitToPaint = (target: HTMLElement, marker: HTMLElement) => {
-  if (target.getElementsByTagName('*').length > mostElements) throw new RangeError('The formula has too many elements')
   const { left, top, right, bottom } = paintedBox(target)
   const width = Math.ceil(right - left + 2)
   const height = Math.ceil(bottom - top + 2)
@@ -77,8 +76,13 @@ export const vantorRenderFormula = async (
     const { target, marker } = placeFormula(size, color)
     stage = 'katex'
     typeset(source, display === true, target)
-    await document.fonts.ready
     stage = 'bounds'
+    if (target.getElementsByTagName('*').length > mostElements) {
+      // Before it is laid out, which would take long.
+      target.remove()
+      throw new RangeError('The formula has too many elements')
+    }
+    await document.fonts.ready
     const { width, height, baseline } = fitToPaint(target, marker)
     formulaSize = { width, height }
     return { requestID, width, height, baseline }
