@@ -9,7 +9,7 @@ const longestSvg = 2_000_000
 const largestSide = 4096
 
 /** What runs, moves, links or brings other content. A `meta` could carry the page away to another address. */
-const banned = [
+const banned = new Set([
   'script',
   'foreignObject',
   'image',
@@ -21,7 +21,7 @@ const banned = [
   'set',
   'animateTransform',
   'meta',
-]
+])
 
 const bannedAttribute = /^on|href$|^nonce$/i
 
@@ -52,18 +52,18 @@ const viewBoxSize = (root: SVGSVGElement) => {
  */
 export const checkedSvg = (input: unknown): CheckedSvg => {
   const root = parse(input)
-  for (const element of root.querySelectorAll('*')) if (banned.includes(element.localName)) element.remove()
+  for (const element of root.querySelectorAll('*')) if (banned.has(element.localName)) element.remove()
   const elements = [root, ...root.querySelectorAll('*')]
   for (const element of elements) {
-    for (const { name } of [...element.attributes]) if (bannedAttribute.test(name)) element.removeAttribute(name)
+    for (const name of element.getAttributeNames()) if (bannedAttribute.test(name)) element.removeAttribute(name)
   }
-  for (const { localName, textContent } of elements) {
-    if (localName === 'style' && (/@import/i.test(textContent ?? '') || externalUrl.test(textContent ?? ''))) {
-      throw new Error('External SVG style.')
-    }
+  for (const style of elements.filter(({ localName }) => localName === 'style')) {
+    const text = style.textContent ?? ''
+    if (/@import/i.test(text) || externalUrl.test(text)) throw new Error('External SVG style.')
   }
-  for (const { attributes } of elements) {
-    for (const { value } of attributes) if (externalUrl.test(value)) throw new Error('External SVG resource.')
+  for (const element of elements) {
+    const refersOutside = (name: string) => externalUrl.test(element.getAttribute(name) ?? '')
+    if (element.getAttributeNames().some(refersOutside)) throw new Error('External SVG resource.')
   }
   const { width, height } = viewBoxSize(root)
   root.setAttribute('width', String(width))

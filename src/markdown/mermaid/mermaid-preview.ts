@@ -40,8 +40,8 @@ const mount = (input: unknown, requestID: unknown, zoomable: unknown): DiagramAn
   setViewport(zoomable)
   if (requestID !== latestRequest) return stale(requestID)
   clearDiagram()
-  container.append(document.importNode(root, true))
   const answer = { requestID, width, height, svg: new XMLSerializer().serializeToString(root) }
+  container.append(root)
   return JSON.stringify(answer).length > longestAnswer ? { ...answer, svg: null } : answer
 }
 

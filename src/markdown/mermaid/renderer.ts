@@ -42,11 +42,21 @@ function checkSource(source: unknown): asserts source is string {
   }
 }
 
+/** The palette that the renderer has been given. */
+let configuredDark: boolean | undefined
+
+/** Gives the renderer the page's settings, unless it has them: with new ones it begins everything anew. */
+const configure = (isDark: boolean) => {
+  if (configuredDark === isDark) return
+  mermaid.initialize({ ...settings, themeVariables: themeVariables(isDark) })
+  configuredDark = isDark
+}
+
 /** Draws a source out of sight, in the dark or the light palette, and answers the SVG's text. */
 export const draw = async (source: unknown, isDark: boolean, id: string) => {
   checkSource(source)
   if (typeof mermaid === 'undefined') throw new Error('本地 Mermaid 引擎加载失败。')
-  mermaid.initialize({ ...settings, themeVariables: themeVariables(isDark) })
+  configure(isDark)
   const stage = document.createElement('div')
   stage.className = 'render-stage'
   document.body.append(stage)
