@@ -16,10 +16,10 @@ export const docxStyle = `
 .docx > * { flex: none; box-sizing: border-box; }
 .docx > header, .docx > article, .docx > aside { display: flow-root; }
 .docx > article { position: relative; z-index: 0; }
-.docx > header, .docx > footer { position: relative; }
 .docx > footer { display: flex; flex-direction: column; justify-content: flex-end; margin-top: auto; }
+.docx > aside + footer { margin-top: 0; }
 .docx > footer > div { display: flow-root; }
-.docx p, .docx span.docx-paragraph { white-space: pre-wrap; tab-size: 48px; }
+.docx p, .docx-paragraph { display: block; white-space: pre-wrap; tab-size: 48px; }
 .docx table { border-spacing: 0; }
 .docx img, .docx svg { max-width: none; }
 .docx a { color: inherit; text-decoration: inherit; }

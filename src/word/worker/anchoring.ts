@@ -2,6 +2,7 @@
 
 import { px } from './measures'
 import type { Paper } from './section'
+import type { Story } from './story'
 
 export interface Anchor {
   width: number
@@ -57,7 +58,7 @@ const isPlacedOnPage = ({ vertical }: Anchor) => !/^(?:paragraph|line|text|chara
  * CSS that puts an object where its anchor says. It is written before its paragraph, in the text of a page; places on
  * the paper count only while that page is its first sheet, since a page grows with its content.
  */
-export const anchorCss = (anchor: Anchor, paper: Paper, isFirstSheet: boolean) => {
+export const anchorCss = (anchor: Anchor, { paper, isFirstSheet, isRunning }: Story) => {
   const { width, wrap, distance, vertical } = anchor
   const left = leftOf(anchor, paper)
   const textWidth = paper.width - paper.left - paper.right
@@ -65,9 +66,9 @@ export const anchorCss = (anchor: Anchor, paper: Paper, isFirstSheet: boolean) =
   const below = onPage ? 0 : vertical.offset
 
   if (wrap === 'none') {
-    const depth = `z-index:${anchor.isBehind ? -1 : 1};`
-    if (onPage && isFirstSheet) return `position:absolute;left:${px(left)};top:${px(topOf(anchor, paper))};${depth}`
-    return `position:absolute;left:${px(left)};margin-top:${px(below)};${depth}`
+    const across = `position:absolute;left:${px(left + (isRunning ? paper.left : 0))};z-index:${anchor.isBehind ? -1 : 1};`
+    const top = topOf(anchor, paper) + (isRunning ? paper.top : 0)
+    return across + (onPage && isFirstSheet ? `top:${px(top)};` : `margin-top:${px(below)};`)
   }
   const right = textWidth - left - width
   const space = `${px(Math.max(0, below) + distance.top)}`

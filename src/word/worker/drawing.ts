@@ -15,10 +15,18 @@ type Tag = 'div' | 'span'
 
 const emuOf = (element: XmlElement | undefined, name: string) => fromEmu(element?.attributes[name]) ?? 0
 
+const textIn = (element: XmlElement | undefined) => element && textOf(element).trim()
+
+/** Newer files offer a place as a share of the page first, and then as a length. */
+const findPosition = (anchor: XmlElement, name: string) => {
+  const choices = elementsOf(anchor, 'mc:AlternateContent').map(choice => childOf(choice, 'mc:Fallback', name))
+  return readPosition(childOf(anchor, name) ?? choices.find(Boolean))
+}
+
 const readPosition = (element: XmlElement | undefined) => ({
   from: element?.attributes.relativeFrom ?? 'column',
-  align: childOf(element, 'wp:align') && textOf(childOf(element, 'wp:align')!).trim(),
-  offset: fromEmu(textOf(childOf(element, 'wp:posOffset') ?? { name: '', attributes: {}, children: [] })) ?? 0,
+  align: textIn(childOf(element, 'wp:align')),
+  offset: fromEmu(textIn(childOf(element, 'wp:posOffset'))) ?? 0,
 })
 
 const readAnchor = (element: XmlElement, width: number, height: number): Anchor => {
@@ -27,8 +35,8 @@ const readAnchor = (element: XmlElement, width: number, height: number): Anchor 
   return {
     width,
     height,
-    horizontal: readPosition(childOf(element, 'wp:positionH')),
-    vertical: readPosition(childOf(element, 'wp:positionV')),
+    horizontal: findPosition(element, 'wp:positionH'),
+    vertical: findPosition(element, 'wp:positionV'),
     wrap: wraps.includes('wp:wrapTopAndBottom')
       ? 'topAndBottom'
       : wraps.some(name => /^wp:wrap(?:Square|Tight|Through)$/.test(name))
@@ -37,6 +45,16 @@ const readAnchor = (element: XmlElement, width: number, height: number): Anchor 
     isBehind: /^(?:1|true)$/.test(element.attributes.behindDoc ?? ''),
     distance: { top: distance('T'), right: distance('R'), bottom: distance('B'), left: distance('L') },
   }
+}
+
+/** A size that follows the paper or the room between its margins. */
+const shareOfPaper = (holder: XmlElement, axis: 'H' | 'V', { paper }: Story) => {
+  const size = childOf(holder, `wp14:sizeRel${axis}`)
+  const share = integer(textIn(childOf(size, axis === 'H' ? 'wp14:pctWidth' : 'wp14:pctHeight'))) ?? 0
+  if (share <= 0) return undefined
+  const [whole, margins] =
+    axis === 'H' ? [paper.width, paper.left + paper.right] : [paper.height, paper.top + paper.bottom]
+  return ((size?.attributes.relativeFrom === 'page' ? whole : whole - margins) * share) / 100_000
 }
 
 /** Converts a `w:drawing`. Anchored objects stand beside the text, others in it. */
@@ -48,10 +66,15 @@ export const convertDrawing = (
   const extent = childOf(holder, 'wp:extent')
   const graphic = childOf(holder, 'a:graphic', 'a:graphicData')
   if (!holder || !graphic) return undefined
-  const box: Box = { left: 0, top: 0, width: emuOf(extent, 'cx'), height: emuOf(extent, 'cy') }
+  const box: Box = {
+    left: 0,
+    top: 0,
+    width: shareOfPaper(holder, 'H', story) ?? emuOf(extent, 'cx'),
+    height: shareOfPaper(holder, 'V', story) ?? emuOf(extent, 'cy'),
+  }
   const isAnchored = holder.name === 'wp:anchor' && story.paragraphTag === 'p'
   const place = isAnchored
-    ? anchorCss(readAnchor(holder, box.width, box.height), story.paper, story.isFirstSheet)
+    ? anchorCss(readAnchor(holder, box.width, box.height), story)
     : 'display:inline-block;position:relative;vertical-align:bottom;text-indent:0;'
   const inner: Story = isAnchored ? story : { ...story, paragraphTag: 'span' }
   const alt = childOf(holder, 'wp:docPr')?.attributes.descr ?? ''

@@ -17,11 +17,23 @@ const noSurroundings = { run: {}, paragraph: {} }
 const weigh = (node: PageNode): number =>
   typeof node === 'string' ? 1 : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), 1)
 
-const pageElement = ({ paper, borders }: Section, context: DocumentContext, header: PageNode): PageElement => {
+/** The lines around a page, as an element that grows with it. */
+const bordersElement = ({ paper, borders, bordersFrom }: Section, { rules, textColor }: DocumentContext) => {
+  if (!Object.values(borders).length) return []
+  const css = sides.map(side => {
+    const border = borders[side]
+    const space = border?.space ?? 0
+    const inset = bordersFrom === 'page' ? space : paper[side] - space - (border?.width ?? 0)
+    return `${side}:${px(Math.max(0, inset))};${border ? `border-${side}:${borderCss(border, textColor)};` : ''}`
+  })
+  const attributes = { class: rules.classFor(`position:absolute;pointer-events:none;${css.join('')}`) }
+  return [{ tag: 'div', attributes }]
+}
+
+const pageElement = (section: Section, context: DocumentContext, header: PageNode): PageElement => {
   const { paperColor, rules, textColor } = context
-  const height = px(paper.height)
-  const lines = sides.map(side => (borders[side] ? `border-${side}:${borderCss(borders[side]!, textColor)};` : ''))
-  const css = `width:${px(paper.width)};min-height:${height};--docx-page-height:${height};color:${textColor};${lines.join('')}`
+  const height = px(section.paper.height)
+  const css = `width:${px(section.paper.width)};min-height:${height};--docx-page-height:${height};color:${textColor};`
   return {
     tag: 'section',
     attributes: {
@@ -29,7 +41,7 @@ const pageElement = ({ paper, borders }: Section, context: DocumentContext, head
       // The author's colour stands where the embedding page can tell it from ours.
       ...(paperColor && { style: `background:#${paperColor}` }),
     },
-    children: [header],
+    children: [...bordersElement(section, context), header],
   }
 }
 
@@ -78,7 +90,8 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     const referred = notes.takeReferred(kind)
     if (!referred.length) return
     const line: PageNode = { tag: 'div', attributes: { class: 'docx-note-line' } }
-    const css = `padding:8px ${px(paper.right)} 0 ${px(paper.left)};`
+    // Footnotes stand at the foot of the page, endnotes follow the text.
+    const css = `padding:8px ${px(paper.right)} 0 ${px(paper.left)};${kind === 'footnote' ? 'margin-top:auto;' : ''}`
     const children = [line, ...referred.map(note => noteElement(note, context, paper))]
     append('page', { tag: 'aside', attributes: { class: rules.classFor(css) }, children })
   }
@@ -89,7 +102,8 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     const reference = (tag === 'header' ? section.headers : section.footers)[kind]
     const target = parts.relationships(parts.main).get(reference ?? '')?.target
     if (target === undefined) return runningElement(tag, paper, [], context)
-    const story = { ...createStory(context, target, paper), pageNumber: formatNumber(number, numberFormat) }
+    const pageNumber = formatNumber(number, numberFormat)
+    const story = { ...createStory(context, target, paper), isRunning: true, pageNumber }
     return runningElement(tag, paper, convertContent(parts.xml(target), noSurroundings, story), context)
   }
 

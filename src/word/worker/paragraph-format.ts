@@ -1,9 +1,7 @@
-// How paragraphs stand on the page: read from paragraph properties, layered from the styles down, and written as CSS.
+// How paragraphs stand on the page: read from paragraph properties and layered from the styles down.
 
-import type { Color } from './colors'
-import type { DocumentContext } from './context'
-import { fromTwips, integer, px } from './measures'
-import { type Border, borderCss, type Fill, readBorders, readFill } from './shading'
+import { fromTwips, integer } from './measures'
+import { type Border, type Fill, readBorders, readFill } from './shading'
 import type { Theme } from './theme'
 import { childValue, elementsOf, isOn, type XmlElement } from './xml'
 
@@ -131,111 +129,4 @@ export const layerParagraph = (below: ParagraphFormat, above: ParagraphFormat | 
   if (below.numbering && above.numbering) merged.numbering = { ...below.numbering, ...above.numbering }
   if (below.tabs && above.tabs) merged.tabs = mergeTabs(below.tabs, above.tabs)
   return merged
-}
-
-const automaticSpace = 18.67
-
-const spaceBefore = ({ spacing }: ParagraphFormat) =>
-  spacing?.autoBefore ? automaticSpace : Math.max(0, spacing?.before ?? 0)
-const spaceAfter = ({ spacing }: ParagraphFormat) =>
-  spacing?.autoAfter ? automaticSpace : Math.max(0, spacing?.after ?? 0)
-
-const sameStyle = (one: ParagraphFormat, two: ParagraphFormat) => (one.style ?? '') === (two.style ?? '')
-
-/** The space between two paragraphs, or after the last one. */
-const gapBetween = (above: ParagraphFormat, below: ParagraphFormat | undefined) => {
-  if (!below) return spaceAfter(above)
-  const isSame = sameStyle(above, below)
-  const after = above.isCompact && isSame ? 0 : spaceAfter(above)
-  const before = below.isCompact && isSame ? 0 : spaceBefore(below)
-  if (!above.spacing?.autoAfter && !below.spacing?.autoBefore) return after + before
-  const inOneList = above.numbering?.id && above.numbering.id === below.numbering?.id
-  return inOneList ? 0 : Math.max(after, before)
-}
-
-const visible = (border: Border | undefined) => (border && border.style !== 'none' ? border : undefined)
-
-const sharesBox = (one: ParagraphFormat, two: ParagraphFormat | undefined) => {
-  if (!two?.borders || !one.borders) return false
-  const box = ({ borders, indent }: ParagraphFormat) => JSON.stringify([borders, indent?.left ?? 0, indent?.right ?? 0])
-  return box(one) === box(two)
-}
-
-const boxCss = (
-  format: ParagraphFormat,
-  before: ParagraphFormat | undefined,
-  after: ParagraphFormat | undefined,
-  ink: string,
-) => {
-  const { borders = {} } = format
-  const css: string[] = []
-  const add = (side: string, border: Border | undefined) => {
-    if (border) css.push(`border-${side}:${borderCss(border, ink)};padding-${side}:${px(border.space)};`)
-  }
-  add('top', sharesBox(format, before) ? undefined : visible(borders.top))
-  add('bottom', visible(sharesBox(format, after) ? borders.between : borders.bottom))
-  add('left', visible(borders.left))
-  add('right', visible(borders.right))
-  return css.join('')
-}
-
-/** Line height: a multiple of what the font asks for, or whole lines of the section's grid, or as given. */
-const lineHeightCss = (format: ParagraphFormat, size: number, fontHeight: number, grid: number | undefined) => {
-  const { line = 16, rule = 'auto' } = format.spacing ?? {}
-  if (rule === 'exact' && line > 0) return px(line)
-  const natural = size * fontHeight
-  const pitch = grid && !format.ignoresGrid ? grid : undefined
-  // A line that is barely higher than the grid's still fits: fonts differ a little between devices.
-  const single = pitch ? Math.max(1, Math.ceil(natural / pitch - 0.05)) * pitch : natural
-  if (rule === 'atLeast') return single >= line ? String(Math.round((single / size) * 1000) / 1000) : px(line)
-  const multiple = (single * Math.max(line, 1)) / 16
-  return pitch ? px(multiple) : String(Math.round((multiple / size) * 1000) / 1000)
-}
-
-const alignments: Record<string, string> = {
-  both: 'justify',
-  center: 'center',
-  distribute: 'justify;text-align-last:justify',
-  end: 'end',
-  left: 'start',
-  right: 'end',
-  start: 'start',
-  thaiDistribute: 'justify',
-  lowKashida: 'justify',
-  mediumKashida: 'justify',
-  highKashida: 'justify',
-}
-
-export interface ParagraphPlace {
-  before?: ParagraphFormat | undefined
-  after?: ParagraphFormat | undefined
-  /** Size of its smallest text, and the line height that its font asks for. */
-  size: number
-  fontHeight: number
-  /** Distance of the section's text lines, where it has a grid. */
-  grid?: number | undefined
-  /** The rest of a paragraph that a page break has cut. */
-  isRest?: boolean
-  around?: Color | undefined
-}
-
-export const paragraphCss = (format: ParagraphFormat, place: ParagraphPlace, { textColor }: DocumentContext) => {
-  const { before, after, size, fontHeight, grid, isRest } = place
-  const { indent = {}, rightToLeft, fill } = format
-  const start = indent.leftChars ? `${indent.leftChars}em` : px(indent.left ?? 0)
-  const first = isRest ? '0' : indent.firstLineChars ? `${indent.firstLineChars}em` : px(indent.firstLine ?? 0)
-  const top = isRest ? 0 : before ? gapBetween(before, format) : spaceBefore(format)
-  return (
-    [
-      // Neighbours share one gap, written below the upper and above the lower paragraph: margins meet, they don't add up.
-      `margin:${px(top)} 0 ${px(gapBetween(format, after))}`,
-      `margin-inline-start:${start}`,
-      `margin-inline-end:${px(indent.right ?? 0)}`,
-      `text-indent:${first}`,
-      `text-align:${alignments[format.align ?? 'start'] ?? 'start'}`,
-      `line-height:${lineHeightCss(format, size, fontHeight, grid)}`,
-      `direction:${rightToLeft ? 'rtl' : 'ltr'};`,
-      ...(fill && fill !== 'none' ? [`background:#${fill};`] : []),
-    ].join(';') + boxCss(format, before, after, textColor)
-  )
 }

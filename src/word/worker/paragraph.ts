@@ -8,7 +8,8 @@ import { lineHeightOf } from './fonts'
 import { assembleInlines, type Inline, smallestFormat } from './inlines'
 import { fromTwips, px } from './measures'
 import type { ListLevel } from './numbering'
-import { layerParagraph, type ParagraphFormat, paragraphCss, readParagraphFormat } from './paragraph-format'
+import { paragraphCss } from './paragraph-css'
+import { layerParagraph, type ParagraphFormat, readParagraphFormat } from './paragraph-format'
 import { inheritedCss, layer, layerStyle, type RunFormat, reviewedProperties, sizeOf } from './run-format'
 import { readContent, runFormatOf } from './runs'
 import type { Story } from './story'
@@ -104,9 +105,14 @@ const frameCss = ({ frame, indent }: ParagraphFormat, story: Story) => {
   const width = fromTwips(frame['w:w']) ?? 0
   if (frame['w:dropCap'] && frame['w:dropCap'] !== 'none') return 'float:left;margin-inline-end:0.08em;'
   const align = frame['w:xAlign']
-  // A frame is as wide as its text until it says otherwise.
-  if (!width && align !== 'left') {
-    return align === 'center' ? 'position:absolute;left:50%;transform:translateX(-50%);' : 'float:right;'
+  if (!width) {
+    // Without a width of its own a frame is as wide as its text, or as the column.
+    const places: Record<string, string> = {
+      center: 'position:absolute;left:50%;transform:translateX(-50%);',
+      right: 'float:right;clear:right;',
+      outside: 'float:right;clear:right;',
+    }
+    return places[align ?? ''] ?? ''
   }
   const space = fromTwips(frame['w:hSpace']) ?? 0
   const anchor = {
@@ -117,7 +123,7 @@ const frameCss = ({ frame, indent }: ParagraphFormat, story: Story) => {
     isBehind: false,
     distance: { top: 0, bottom: 0, left: space, right: space },
   }
-  return `${anchorCss(anchor, story.paper, story.isFirstSheet)}${width ? `width:${px(width)};` : ''}`
+  return `${anchorCss(anchor, story)}${width ? `width:${px(width)};` : ''}`
 }
 
 export interface Neighbours {
@@ -154,6 +160,7 @@ export const convertParagraph = (
   const { context } = story
   const { format } = paragraph
   const around = format.fill && format.fill !== 'none' ? format.fill : surroundings.background
+  const isInLine = story.paragraphTag === 'span'
   const mark = runFormatOf(childOf(paragraph.element, 'w:pPr', 'w:rPr'), paragraph.run, story)
   const label = labelOf(paragraph, mark, story)
   const { inlines, anchored } = readContent(paragraph.element, paragraph.run, story)
@@ -173,17 +180,19 @@ export const convertParagraph = (
       before,
       after,
       size: sizeOf(base),
+      largestSize: Math.max(sizeOf(base), ...texts.map(({ format: own }) => sizeOf(own))),
       fontHeight: lineHeightOf(base.fonts?.ascii ?? base.fonts?.eastAsia),
       grid: story.grid,
       isRest,
+      textColor: context.textColor,
     }
-    const css = paragraphCss(format, place, context) + inherited + frameCss(format, story)
+    const css = paragraphCss(format, place) + inherited + frameCss(format, story)
     const tabs = hasTab(texts) ? tabStopsOf(format, context.tabInterval) : undefined
     const pieceInlines = label && !isRest ? [label, ...texts] : texts
     const children = assembleInlines(pieceInlines, inherited, context, around)
     const element: PageElement = {
       tag: story.paragraphTag,
-      attributes: { class: context.rules.classFor(css) },
+      attributes: { class: (isInLine ? 'docx-paragraph ' : '') + context.rules.classFor(css) },
       children: children.length ? children : [{ tag: 'br' }],
       ...(tabs && { tabs }),
     }

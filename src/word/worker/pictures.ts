@@ -5,6 +5,7 @@ import { convertWordMetafileToSvg } from '../../codecs/core/vector'
 import { resolveResourceUrl } from '../../viewer'
 import type { Batch, ConversionOptions } from '../model'
 import type { Parts } from './parts'
+import { findWmfBitmap } from './wmf-bitmap'
 
 export interface Pictures {
   /** A picture that a part refers to: its number for `img` elements, or an address; undefined when it can't be shown. */
@@ -37,7 +38,9 @@ const convert = (bytes: Uint8Array): Blob | undefined => {
   if (type === 'image/tiff') return new Blob([tiffToPng(bytes).bytes as BlobPart], { type: 'image/png' })
   if (type !== 'image/emf' && type !== 'image/wmf') return new Blob([bytes as BlobPart], { type })
   const svg = convertWordMetafileToSvg(type, bytes)
-  return svg ? new Blob([svg.bytes as BlobPart], { type: svg.mime }) : undefined
+  if (svg) return new Blob([svg.bytes as BlobPart], { type: svg.mime })
+  const bitmap = type === 'image/wmf' ? findWmfBitmap(bytes) : undefined
+  return bitmap && new Blob([bitmap], { type: 'image/bmp' })
 }
 
 /** Pictures that are damaged leave their place empty; the text around them still shows. */

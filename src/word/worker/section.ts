@@ -33,6 +33,8 @@ export interface Section {
   firstNumber?: number
   numberFormat?: string
   borders: Partial<Record<'top' | 'right' | 'bottom' | 'left', Border>>
+  /** What the distance of the borders is counted from. */
+  bordersFrom: 'page' | 'text'
   /** Where the text stands on a page that it doesn't fill. */
   verticalAlign?: string
 }
@@ -98,6 +100,7 @@ export const readSection = (
     footers: { ...before?.footers, ...readRunning(properties, 'w:footerReference') },
     hasTitlePage: switchOf(properties, 'w:titlePg') ?? false,
     borders: readBorders(childOf(properties, 'w:pgBorders'), borderSides, theme),
+    bordersFrom: childOf(properties, 'w:pgBorders')?.attributes['w:offsetFrom'] === 'page' ? 'page' : 'text',
     ...(pitch && pitch > 4 && { grid: pitch }),
     ...(firstNumber !== undefined && { firstNumber }),
     ...(numbers['w:fmt'] !== undefined && { numberFormat: numbers['w:fmt'] }),

@@ -68,29 +68,41 @@ const outlineOf = ({
   if (path && pathSize) return { outline: { tag: 'path', attributes: { d: path } }, area: pathSize }
   const points = polygons[preset]
   if (points) return { outline: { tag: 'polygon', attributes: { points } }, area: [100, 100] }
-  if (!isLine(preset)) return undefined
-  return { outline: { tag: 'path', attributes: { d: 'M0 0L100 100' } }, area: [100, 100] }
+  return undefined
 }
 
+const paintLine = ({ line }: ShapeLook) => ({
+  stroke: line?.color ?? 'none',
+  'stroke-width': `${line?.width ?? 0}`,
+  ...(line?.dash && { 'stroke-dasharray': line.dash }),
+})
+
+const drawingCss = 'position:absolute;left:0;top:0;width:100%;height:100%;overflow:visible'
+
+/** A line may be flat, which leaves no area to stretch a drawing over. */
+const drawLine = ({ width, height }: Box, look: ShapeLook): PageElement => ({
+  tag: 'svg',
+  attributes: { style: `${drawingCss};min-width:1px;min-height:1px` },
+  children: [{ tag: 'path', attributes: { d: `M0 0L${width} ${height}`, ...paintLine(look) } }],
+})
+
 /** The drawing under a shape's text; undefined for shapes that CSS draws. */
-const drawOutline = (look: ShapeLook): PageElement | undefined => {
+const drawOutline = (box: Box, look: ShapeLook): PageElement | undefined => {
+  if (isLine(look.preset)) return drawLine(box, look)
   const drawn = outlineOf(look)
   if (!drawn) return undefined
-  const { line, fill } = look
   const paint = {
     // A gradient is CSS; drawings take its first colour.
-    fill: (!isLine(look.preset) && /#[\da-f]+|rgba?\([^)]*\)/i.exec(fill ?? '')?.[0]) || 'none',
-    stroke: line?.color ?? 'none',
-    'stroke-width': `${line?.width ?? 0}`,
+    fill: /#[\da-f]+|rgba?\([^)]*\)/i.exec(look.fill ?? '')?.[0] ?? 'none',
     'vector-effect': 'non-scaling-stroke',
-    ...(line?.dash && { 'stroke-dasharray': line.dash }),
+    ...paintLine(look),
   }
   return {
     tag: 'svg',
     attributes: {
       viewBox: `0 0 ${drawn.area.join(' ')}`,
       preserveAspectRatio: 'none',
-      style: 'position:absolute;left:0;top:0;width:100%;height:100%;overflow:visible',
+      style: drawingCss,
     },
     children: [{ ...drawn.outline, attributes: { ...drawn.outline.attributes, ...paint } }],
   }
@@ -113,7 +125,7 @@ export const drawShape = (
   content: PageNode[],
   contentCss: string,
 ): PageElement => {
-  const drawing = drawOutline(look)
+  const drawing = drawOutline(box, look)
   const { line, fill } = look
   const border = drawing
     ? ''

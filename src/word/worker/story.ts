@@ -17,6 +17,8 @@ export interface Story {
   noteMark?: PageNode
   /** The paper that it stands on. */
   paper: Paper
+  /** Running heads and feet measure from the paper's edge, the text from its own. */
+  isRunning: boolean
   /** Whether the page has not grown beyond one sheet of paper yet. */
   isFirstSheet: boolean
   /** Distance of the section's text lines, where it has a grid. */
@@ -29,6 +31,7 @@ export const createStory = (context: DocumentContext, part: string, paper: Paper
   context,
   part,
   paper,
+  isRunning: false,
   isFirstSheet: true,
   fields: [],
   paragraphTag: 'p',

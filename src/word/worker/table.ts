@@ -50,7 +50,7 @@ const cellCss = (cell: TableFormat, { margins }: TableFormat) => {
   return `padding:${cellSides.map(side => px(padding[side])).join(' ')};vertical-align:${align};${fill}${direction}`
 }
 
-const floatCss = (attributes: Record<string, string>, width: number, { paper, isFirstSheet }: Story) => {
+const floatCss = (attributes: Record<string, string>, width: number, story: Story) => {
   const length = (name: string) => fromTwips(attributes[`w:${name}`]) ?? 0
   const anchor = {
     width,
@@ -69,7 +69,7 @@ const floatCss = (attributes: Record<string, string>, width: number, { paper, is
       left: length('leftFromText'),
     },
   }
-  return anchorCss(anchor, paper, isFirstSheet)
+  return anchorCss(anchor, story)
 }
 
 const placeCss = ({ align, indent = 0, margins }: TableFormat, { context }: Story) => {

@@ -75,7 +75,7 @@ export const convertVml = (holder: XmlElement, story: Story): { node: PageNode; 
   const box = readBox(shape, style, 1)
   const isAnchored = style.get('position') === 'absolute' && story.paragraphTag === 'p'
   const place = isAnchored
-    ? anchorCss(readAnchor(shape, style, box), story.paper, story.isFirstSheet)
+    ? anchorCss(readAnchor(shape, style, box), story)
     : 'display:inline-block;position:relative;vertical-align:bottom;text-indent:0;'
   const node = convertShape(shape, box, place, isAnchored ? story : { ...story, paragraphTag: 'span' })
   return { node, isAnchored }
@@ -115,19 +115,33 @@ const ruler = ({ attributes }: XmlElement): PageElement => ({
   },
 })
 
-const presets: Record<string, string> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line' }
+/** Shapes that documents name by number. */
+const numbered: Record<string, string> = {
+  2: 'roundRect',
+  3: 'ellipse',
+  4: 'diamond',
+  5: 'triangle',
+  13: 'rightArrow',
+  20: 'line',
+  32: 'line',
+  66: 'leftArrow',
+  67: 'downArrow',
+  68: 'upArrow',
+}
+const named: Record<string, string> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line' }
 
 const isOff = (value: string | undefined) => /^(?:f|false|0)$/i.test(value ?? '')
 
 const readLook = (shape: XmlElement): ShapeLook => {
   const { attributes, name } = shape
-  // Shapes without a drawing of their own are frames for a picture or text.
-  const isFrame = name === 'v:shape' || name === 'v:image'
-  const hasLine = !isOff(attributes.stroked) && (!isFrame || attributes.strokecolor !== undefined)
-  const hasFill = !isOff(attributes.filled) && (!isFrame || attributes.fillcolor !== undefined)
+  const type = /_t(\d+)$/.exec(attributes.type ?? '')?.[1] ?? ''
+  // Number 75 only frames a picture.
+  const isFrame = type === '75'
+  const hasLine = !isOff(attributes.stroked) && !(isFrame && attributes.strokecolor === undefined)
+  const hasFill = !isOff(attributes.filled) && !(isFrame && attributes.fillcolor === undefined)
   const dash = childOf(shape, 'v:stroke')?.attributes.dashstyle
   return {
-    preset: presets[name] ?? 'rect',
+    preset: named[name] ?? numbered[type] ?? 'rect',
     fill: hasFill ? `#${readColor(attributes.fillcolor) ?? 'FFFFFF'}` : undefined,
     line: hasLine
       ? {
