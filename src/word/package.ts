@@ -1,11 +1,5 @@
 import { translate } from '../locales'
-import {
-  type FileRenderHandler,
-  findDefinitionById,
-  type RenderContext,
-  type RendererDefinition,
-  type RendererPackage,
-} from '../viewer'
+import { type FileRenderHandler, findDefinitionById, type RendererDefinition, type RendererPackage } from '../viewer'
 import { detectWordInput } from './input-kind'
 
 const ids = ['office-word-openxml', 'office-word-binary', 'open-document']
@@ -16,18 +10,30 @@ if (definitions.length !== ids.length) {
 
 const loadDocxView = () => import('./view/docx-view')
 
-const refuse = (type: string, { options }: RenderContext) => {
-  throw new Error(translate(options, 'state.unsupported.message', { extension: `.${type}` }))
-}
-
 /** Opens a Word document as what its bytes are, whatever its name says. */
 export const handleWordInput: FileRenderHandler = async (buffer, target, _type, context) => {
   const kind = detectWordInput(buffer)
-  if (kind === 'openxml') return (await loadDocxView()).renderDocxDocument(buffer, target, context)
-  return refuse('doc', context)
+  switch (kind) {
+    case 'html':
+    case 'text':
+      return (await import('./view/word-text')).renderWordText(buffer, target, kind, context)
+    case 'wordml': {
+      const [{ convertWordMlToDocx }, { renderDocxDocument }] = await Promise.all([
+        import('./view/wordml-conversion'),
+        loadDocxView(),
+      ])
+      return renderDocxDocument(convertWordMlToDocx(buffer, target), target, context)
+    }
+    case 'openxml':
+      return (await loadDocxView()).renderDocxDocument(buffer, target, context)
+    default:
+      // Nothing reads Word 97–2003 documents yet.
+      throw new Error(translate(context.options, 'state.unsupported.message', { extension: '.doc' }))
+  }
 }
 
-const renderOpenDocument: FileRenderHandler = async (_buffer, _target, type, context) => refuse(type, context)
+const renderOpenDocument: FileRenderHandler = async (...document) =>
+  (await import('./view/open-document')).renderOpenDocument(...document)
 
 export const wordRendererPackage: RendererPackage = {
   id: 'paxel-renderer-word',

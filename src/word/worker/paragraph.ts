@@ -4,6 +4,7 @@ import type { PageElement, PageNode, TabStops } from '../model'
 import { anchorCss } from './anchoring'
 import type { Color } from './colors'
 import { imageElement } from './drawing'
+import { dropOpenInstructions } from './fields'
 import { lineHeightOf } from './fonts'
 import { assembleInlines, type Inline, smallestFormat } from './inlines'
 import { fromTwips, px } from './measures'
@@ -163,6 +164,7 @@ export const convertParagraph = (
   const isInLine = story.paragraphTag === 'span'
   const mark = runFormatOf(childOf(paragraph.element, 'w:pPr', 'w:rPr'), paragraph.run, story)
   const label = labelOf(paragraph, mark, story)
+  dropOpenInstructions(story)
   const { inlines, anchored } = readContent(paragraph.element, paragraph.run, story)
   if (mark.hidden && !inlines.length && !anchored.length) return []
 

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { findZoomProvider, type RenderContext, type RenderedView, type ViewerOptions } from '../../viewer'
+import { docxOf, paragraph } from '../test-docx'
+import { createDocxOptions, renderDocxDocument, shouldUseDocxWorker } from './docx-view'
+
+let target: HTMLElement
+let view: RenderedView | undefined
+beforeEach(() => {
+  target = document.createElement('div')
+  target.style.cssText = 'width:422px;height:600px'
+  document.body.replaceChildren(target)
+})
+afterEach(async () => {
+  await view?.unmount?.()
+  view = undefined
+})
+
+const contextOf = (options: ViewerOptions = {}, more: Partial<RenderContext> = {}) =>
+  ({ options, registerExportAdapter: vi.fn(), registerThumbnailAdapter: vi.fn(), ...more }) as unknown as RenderContext
+
+const show = async (document: Uint8Array, context = contextOf()) => {
+  view = await renderDocxDocument(document.slice().buffer as ArrayBuffer, target, context)
+  return context
+}
+
+const png = Uint8Array.from(
+  atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
+  character => character.charCodeAt(0),
+)
+const picture =
+  '<w:p><w:r><w:drawing><wp:inline><wp:extent cx="952500" cy="476250"/><a:graphic><a:graphicData><pic:pic>' +
+  '<pic:blipFill><a:blip r:embed="logo"/></pic:blipFill></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
+const files: NonNullable<Parameters<typeof docxOf>[1]>['files'] = { logo: ['image', 'media/logo.png', png] }
+
+test('pages fit the view, and readers zoom them within limits', async () => {
+  await show(docxOf(paragraph('a')))
+  const zoom = findZoomProvider(target)!
+  expect(target.dataset.viewerZoomProvider).toBe('docx')
+  expect(zoom.getState()).toMatchObject({ label: '50%', canReset: false, minScale: 0.24, maxScale: 3 })
+  expect(zoom.getState().scale).toBeCloseTo(394 / 794, 3)
+  await zoom.zoomIn()
+  expect(zoom.getState().scale).toBeCloseTo(394 / 794 + 0.15, 3)
+  await zoom.setZoom(9)
+  expect(zoom.getState()).toMatchObject({ scale: 3, canZoomIn: false, canReset: true })
+  const frame = target.querySelector<HTMLElement>('.docx-flow-frame')!
+  expect(frame.offsetHeight).toBe(Math.ceil(frame.querySelector('section')!.offsetHeight * 3))
+  await zoom.resetZoom()
+  expect(zoom.getState().canReset).toBe(false)
+})
+
+test('nothing stays behind', async () => {
+  const revoke = vi.spyOn(URL, 'revokeObjectURL')
+  const context = await show(docxOf(picture, { files }))
+  const { src } = target.querySelector('img')!
+  expect(src).toMatch(/^blob:/)
+  await view!.unmount!()
+  view = undefined
+  expect(revoke).toHaveBeenCalledWith(src)
+  expect(target.childNodes).toHaveLength(0)
+  expect([target.className, Object.keys(target.dataset)]).toEqual(['', []])
+  expect(context.registerExportAdapter).toHaveBeenLastCalledWith(null)
+})
+
+test('tabs reach their stops', async () => {
+  const tabs = '<w:tabs><w:tab w:val="center" w:pos="4500"/><w:tab w:val="right" w:pos="9000" w:leader="dot"/></w:tabs>'
+  const text = '<w:t>left</w:t><w:tab/><w:t>middle</w:t><w:tab/><w:t>right</w:t>'
+  await show(docxOf(`<w:p><w:pPr>${tabs}</w:pPr><w:r>${text}</w:r></w:p>`))
+  const line = target.querySelector<HTMLElement>('article p')!
+  const scale = findZoomProvider(target)!.getState().scale!
+  const boxOf = (text: string) => {
+    const walker = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
+    while (walker.nextNode()) if (walker.currentNode.nodeValue === text) break
+    const range = document.createRange()
+    range.selectNode(walker.currentNode)
+    const { left, right } = range.getBoundingClientRect()
+    const start = line.getBoundingClientRect().left
+    return { left: (left - start) / scale, right: (right - start) / scale }
+  }
+  expect((boxOf('middle').left + boxOf('middle').right) / 2).toBeCloseTo(300, 0)
+  expect(boxOf('right').right).toBeCloseTo(600, 0)
+  expect(line.textContent).toBe('left\tmiddle\tright')
+})
+
+test('links within the document scroll to their target, in a shadow root too', async () => {
+  const root = target.attachShadow({ mode: 'open' })
+  const inner = document.createElement('div')
+  inner.style.height = '600px'
+  root.append(inner)
+  target = inner
+  const link = '<w:p><w:hyperlink w:anchor="end"><w:r><w:t>go</w:t></w:r></w:hyperlink></w:p>'
+  const end = '<w:p><w:bookmarkStart w:id="1" w:name="end"/><w:r><w:t>end</w:t></w:r></w:p>'
+  await show(docxOf(link + paragraph('a').repeat(200) + end))
+  inner.querySelector('a')!.click()
+  expect(inner.scrollTop).toBeGreaterThan(1000)
+  expect(location.hash).toBe('')
+})
+
+test('copies have the pages’ own sizes and carry their styles', async () => {
+  const context = await show(docxOf(picture + paragraph('b', '<w:pageBreakBefore/>'), { files }))
+  const adapter = vi.mocked(context.registerExportAdapter).mock.calls[0]![0]!
+  const copy = document.createElement('div')
+  copy.className = 'viewer-export-content'
+  copy.innerHTML = await adapter.toHtml!({ mode: 'export', title: '' })
+  document.body.replaceChildren(copy)
+  const pages = [...copy.querySelectorAll<HTMLElement>('[data-viewer-print-page-index]')]
+  expect(pages.map(page => [page.offsetWidth, page.dataset.viewerPrintPageIndex])).toEqual([
+    [794, '0'],
+    [794, '1'],
+  ])
+  expect(copy.querySelector('img')!.offsetWidth).toBe(100)
+  expect(getComputedStyle(copy.querySelector('.docx p')!).whiteSpace).toBe('pre-wrap')
+  expect(copy.textContent).not.toContain('.docx-fit-viewer')
+})
+
+test('what is no package is refused in the reader’s words, and nothing of it shows', async () => {
+  const message = /not a valid DOCX/
+  await expect(show(new Uint8Array([0x50, 0x4b, 1]))).rejects.toThrow(message)
+  const cut = docxOf(paragraph('a')).subarray(0, 300)
+  await expect(show(cut)).rejects.toHaveProperty('paxelErrorMessage', expect.stringMatching(message))
+  expect(target.childNodes).toHaveLength(0)
+})
+
+test('a closed document stops being read', async () => {
+  const abort = new AbortController()
+  const shown = show(
+    docxOf(paragraph('a').repeat(5000)),
+    contextOf({}, { signal: abort.signal, onProgressiveRender: () => abort.abort() }),
+  )
+  await expect(shown).rejects.toHaveProperty('name', 'AbortError')
+  expect(target.childNodes).toHaveLength(0)
+})
+
+test('the options of an embedding page reach the converter', () => {
+  const options = (docx: ViewerOptions['docx'], theme?: ViewerOptions['theme']) =>
+    createDocxOptions(target, contextOf({ docx, ...(theme && { theme }) }), () => {})
+  expect(options({})).toMatchObject({
+    useWorker: false,
+    reviewMode: 'all',
+    ignoreLastRenderedPageBreak: true,
+    externalLinkPolicy: 'block',
+  })
+  expect(options({ worker: true }).workerUrl).toMatch(/vendor\/docx\/docx\.worker\.js\?paxel-docx=0\.3\.39$/)
+  expect(options({ visualPagination: true })).toMatchObject({
+    fixedPageHeight: true,
+    ignoreLastRenderedPageBreak: false,
+  })
+  expect(options({ progressive: false })).toMatchObject({ renderPageBatchSize: Number.MAX_SAFE_INTEGER })
+  expect(options({ progressive: false, renderPageBatchSize: 2 })).toMatchObject({ renderPageBatchSize: 2 })
+  expect(options({}, 'dark').darkMode).toBe(true)
+  expect(options({ darkMode: false }, 'dark').darkMode).toBe(false)
+  expect(shouldUseDocxWorker(target, { workerUrl: '/w.js' })).toBe(true)
+  expect(shouldUseDocxWorker(target, { worker: false, workerUrl: '/w.js' })).toBe(false)
+})

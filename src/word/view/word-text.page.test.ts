@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { findZoomProvider, type RenderContext } from '../../viewer'
+import { renderWordText } from './word-text'
+
+let target: HTMLElement
+beforeEach(() => {
+  target = document.createElement('div')
+  target.style.cssText = 'width:422px;height:600px'
+  document.body.replaceChildren(target)
+})
+afterEach(() => document.body.replaceChildren())
+
+const context = {
+  options: {},
+  registerExportAdapter: vi.fn(),
+  registerThumbnailAdapter: vi.fn(),
+} as unknown as RenderContext
+
+const show = (text: string, kind: 'html' | 'text') =>
+  renderWordText(new TextEncoder().encode(text).buffer as ArrayBuffer, target, kind, context)
+
+const sheets = () => [...target.querySelectorAll('.zelvo-page')]
+
+test('plain text shows as it was typed, fitted to the view', async () => {
+  const view = show('a <b>\n\tc', 'text')
+  expect(target.querySelector('pre')!.textContent).toBe('a <b>\n\tc')
+  expect(findZoomProvider(target)!.getState().scale).toBeCloseTo(374 / 794, 3)
+  await view.unmount!()
+  expect([target.childNodes.length, target.className]).toEqual([0, ''])
+})
+
+test('a web page keeps its simple styles, for itself only, and runs and loads nothing', () => {
+  const styles = `<style>
+    .note, table td { color: rgb(1, 2, 3) }
+    a:hover { color: red }
+    .far { background: url(https://a.example/1) }
+    @media print { p { color: red } }
+  </style>`
+  document.body.append(Object.assign(document.createElement('p'), { className: 'note' }))
+  show(
+    `<html>${styles}<p class="note" onclick="x()">a</p><script>x()</script><img src="https://a.example/2"></html>`,
+    'html',
+  )
+  expect(getComputedStyle(target.querySelector('.note')!).color).toBe('rgb(1, 2, 3)')
+  expect(getComputedStyle(document.querySelector('body > .note')!).color).toBe('rgb(0, 0, 0)')
+  expect(target.innerHTML).not.toMatch(/a\.example|onclick|x\(\)|:hover\{color: red/)
+})
+
+test('what a page break cuts goes on in the same looks on the next sheet', () => {
+  const rest = '<p style="break-before: page">c</p>'
+  show(`<html><style>.big { font-size: 40px }</style><div class="big"><p>a</p>${rest}</div></html>`, 'html')
+  expect(sheets().map(sheet => sheet.textContent)).toEqual(['a', 'c'])
+  expect(sheets().map(sheet => getComputedStyle(sheet.querySelector('p')!).fontSize)).toEqual(['40px', '40px'])
+})

@@ -1,0 +1,63 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { convertWordMlToDocx } from './wordml-conversion'
+
+const namespaces =
+  'xmlns:w="http://schemas.microsoft.com/office/word/2003/wordml" xmlns:v="urn:schemas-microsoft-com:vml" ' +
+  'xmlns:wx="http://schemas.microsoft.com/office/word/2003/auxHint"'
+
+const wrap = (body: string, before = '') =>
+  `<w:wordDocument ${namespaces}>${before}<w:body>${body}</w:body></w:wordDocument>`
+
+const convert = (text: string | Uint8Array) => {
+  const bytes = typeof text === 'string' ? new TextEncoder().encode(text) : text
+  const files = unzipSync(new Uint8Array(convertWordMlToDocx(bytes.slice().buffer as ArrayBuffer, document.body)))
+  return (name: string) => files[name] && strFromU8(files[name])
+}
+
+/** Markup without the declarations that the serializer repeats. */
+const bare = (xml: string | undefined) =>
+  xml?.replace(/ xmlns:\w+="[^"]*"/g, '').replace(/^.*?<w:body>|<\/w:body>.*$/gs, '')
+
+test('text, looks and sections get their new names and places', () => {
+  const body =
+    '<wx:sect><w:p><w:r><w:rPr><w:rFonts w:h-ansi="A" w:hint="fareast"/><w:b-cs/></w:rPr><w:fldChar w:fldCharType="start"/></w:r></w:p>' +
+    '<w:sectPr><w:hdr w:type="odd"><w:p/></w:hdr><w:hdr w:type="first"><w:p/></w:hdr></w:sectPr><w:tbl/><w:sectPr/></wx:sect>'
+  const file = convert(wrap(body, '<w:fonts><w:defaultFonts w:ascii="Song"/></w:fonts>'))
+  expect(bare(file('word/document.xml'))).toBe(
+    '<w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="rId1"/><w:headerReference w:type="first" r:id="rId2"/></w:sectPr></w:pPr>' +
+      '<w:r><w:rPr><w:rFonts w:hAnsi="A" w:hint="eastAsia"/><w:bCs/></w:rPr><w:fldChar w:fldCharType="begin"/></w:r></w:p><w:tbl/><w:sectPr/>',
+  )
+  expect(file('word/_rels/document.xml.rels')).toMatch(/rId2.*header2\.xml.*rId3.*styles\.xml.*rId4.*fontTable\.xml/)
+  expect(file('word/styles.xml')).toContain('<w:rFonts w:ascii="Song"/>')
+  expect(file('[Content_Types].xml')).toMatch(/header1\.xml.*header2\.xml.*document\.main\+xml.*styles\+xml/)
+})
+
+test('pictures become files, unless their data is damaged', () => {
+  const data = (name: string, text: string) => `<w:binData w:name="${name}">${text}</w:binData>`
+  const shape = (name: string) => `<w:pict><v:imagedata src="${name}"/></w:pict>`
+  const pictures = data('wordml://1.PNG', 'QUJD\nREVG') + data('wordml://1.PNG', 'QUJD') + data('wordml://2.gif', 'QUJ')
+  const file = convert(wrap(pictures + shape('wordml://1.PNG') + shape('wordml://2.gif')))
+  expect(file('word/media/image1.png')).toBe('ABCDEF')
+  expect(file('word/media/image2.gif')).toBeUndefined()
+  expect(bare(file('word/document.xml'))).toBe(
+    '<w:pict><v:imagedata r:id="rId1"/></w:pict><w:pict><v:imagedata/></w:pict>',
+  )
+})
+
+const utf16 = (text: string) => new Uint8Array(Uint16Array.from(`\ufeff${text}`, sign => sign.charCodeAt(0)).buffer)
+
+test('the encoding is the one that the file declares', () => {
+  const declared = (encoding: string) => utf16(`<?xml version="1.0" encoding="${encoding}"?>${wrap('<w:p/>')}`)
+  expect(bare(convert(declared('UTF-16'))('word/document.xml'))).toBe('<w:p/>')
+  expect(() => convert(declared('UTF-8'))).toThrow(/^Invalid or unsupported Word 2003 XML encoding: .*conflicts/)
+})
+
+test.each([
+  [`<!DOCTYPE a>${wrap('')}`, 'DTD'],
+  ['<w:wordDocument/>', 'Invalid Word 2003 XML document.'],
+  [`<w:wordDocument ${namespaces}/>`, 'no body'],
+  [wrap('<w:p>'.repeat(300) + '</w:p>'.repeat(300)), 'too deep'],
+])('%s is refused', (text, message) => {
+  expect(() => convert(text)).toThrow(message)
+})

@@ -1,0 +1,214 @@
+import { expect, test } from 'vitest'
+import type { ConversionOptions, PageElement, PageNode } from '../model'
+import { docxOf, paragraph } from '../test-docx'
+import { convertDocx } from './convert-docx'
+
+const defaults: ConversionOptions = {
+  prefix: 'x-',
+  darkMode: false,
+  reviewMode: 'all',
+  breakPages: true,
+  fixedPageHeight: false,
+  ignoreLastRenderedPageBreak: true,
+  externalLinkPolicy: 'block',
+  externalResourcePolicy: 'block',
+}
+
+/** The converted document as a tree, with the CSS of each class. */
+const convert = (document: Uint8Array, options: Partial<ConversionOptions> = {}) => {
+  const batches = [...convertDocx(document, { ...defaults, ...options })]
+  const css = batches.map(batch => batch.css).join('')
+  const pages: PageElement[] = []
+  for (const { to, nodes } of batches.flatMap(({ parts }) => parts)) {
+    const page = pages[pages.length - 1]
+    if (to === 'document') pages.push(...(nodes as PageElement[]))
+    else if (to === 'page') page!.children!.push(...nodes)
+    else {
+      const text = page!
+        .children!.filter(node => typeof node !== 'string' && node.tag === 'article')
+        .pop() as PageElement
+      text.children = [...(text.children ?? []), ...nodes]
+    }
+  }
+  const cssOf = ({ attributes }: PageElement) =>
+    (attributes?.class ?? '')
+      .split(' ')
+      .map(name => css.split(`.${name}{`)[1]?.split('}')[0] ?? '')
+      .join('') + (attributes?.style ?? '')
+  return { pages, css, cssOf, pictures: batches.flatMap(({ pictures }) => pictures) }
+}
+
+const textOf = (node: PageNode): string =>
+  typeof node === 'string' ? node : (node.children ?? []).map(textOf).join('')
+
+const find = (nodes: PageNode[], tag: string): PageElement[] =>
+  nodes.flatMap(node =>
+    typeof node === 'string' ? [] : [...(node.tag === tag ? [node] : []), ...find(node.children ?? [], tag)],
+  )
+
+const paragraphsOf = (document: Uint8Array, options?: Partial<ConversionOptions>) =>
+  find(convert(document, options).pages, 'p').map(textOf)
+
+const item = (text: string, level: number, id = 1) =>
+  paragraph(text, `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${id}"/></w:numPr>`)
+
+test('lists count, restart below each other and show their levels', () => {
+  const level = (index: number, format: string, text: string) =>
+    `<w:lvl w:ilvl="${index}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:suff w:val="space"/><w:lvlText w:val="${text}"/></w:lvl>`
+  const numbering =
+    `<w:abstractNum w:abstractNumId="0">${level(0, 'upperRoman', '%1.')}${level(1, 'lowerLetter', '%1.%2)')}</w:abstractNum>` +
+    '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>' +
+    '<w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="7"/></w:lvlOverride></w:num>'
+  const body = [item('a', 0), item('b', 1), item('c', 1), item('d', 0), item('e', 1), item('f', 0, 2), item('g', 0, 0)]
+  expect(paragraphsOf(docxOf(body.join(''), { parts: { numbering } }))).toEqual([
+    'I. a',
+    'I.a) b',
+    'I.b) c',
+    'II. d',
+    'II.a) e',
+    'VII. f',
+    'g',
+  ])
+})
+
+const field = (instruction: string, result: string) =>
+  `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${instruction}</w:instrText></w:r>` +
+  `<w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${result}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
+
+test('fields show their results, and an open instruction hides nothing after its paragraph', () => {
+  const open = '<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>IF</w:instrText></w:r>'
+  const body = `<w:p>${field(' DATE ', 'today')}</w:p><w:p>${open}</w:p>${paragraph('after')}`
+  expect(paragraphsOf(docxOf(body))).toEqual(['today', '', 'after'])
+})
+
+test('links stay within the document, unless others are allowed', () => {
+  const body =
+    `<w:p><w:hyperlink w:anchor="top"><w:r><w:t>a</w:t></w:r></w:hyperlink>${field('HYPERLINK \\l "top"', 'b')}` +
+    `<w:hyperlink r:id="web"><w:r><w:t>c</w:t></w:r></w:hyperlink>${field('HYPERLINK "https://b.example"', 'd')}` +
+    `<w:hyperlink r:id="script"><w:r><w:t>e</w:t></w:r></w:hyperlink></w:p>`
+  const links = { web: 'https://a.example', script: 'javascript:alert(1)' }
+  const hrefs = (options?: Partial<ConversionOptions>) =>
+    find(convert(docxOf(body, { links }), options).pages, 'a').map(({ attributes }) => attributes!.href)
+  expect(hrefs()).toEqual(['#x-top'])
+  expect(hrefs({ externalLinkPolicy: 'allow' })).toEqual(['#x-top', 'https://a.example', 'https://b.example'])
+})
+
+test('changes show as marked, accepted or rejected', () => {
+  const run = (text: string, tag = 't') => `<w:r><w:${tag}>${text}</w:${tag}></w:r>`
+  const body =
+    `<w:p><w:pPr><w:rPr><w:del/></w:rPr></w:pPr>${run('one')}<w:del>${run('old', 'delText')}</w:del></w:p>` +
+    `<w:p><w:ins>${run('new')}</w:ins>${run('two')}</w:p>`
+  const document = docxOf(body)
+  expect(paragraphsOf(document)).toEqual(['oneold', 'newtwo'])
+  expect(find(convert(document).pages, 'del').map(textOf)).toEqual(['old'])
+  expect(paragraphsOf(document, { reviewMode: 'final' })).toEqual(['onenewtwo'])
+  expect(paragraphsOf(document, { reviewMode: 'original' })).toEqual(['oneold', 'two'])
+})
+
+test('pages break where the author says, each with its own head and number', () => {
+  const section = (type: string) =>
+    `<w:sectPr><w:headerReference w:type="default" r:id="header"/><w:type w:val="${type}"/></w:sectPr>`
+  const body =
+    '<w:p><w:r><w:t>one</w:t><w:br w:type="page"/><w:t>two</w:t></w:r></w:p>' +
+    paragraph('three', '<w:pageBreakBefore/>') +
+    paragraph('four', section('nextPage')) +
+    paragraph('five') +
+    section('continuous')
+  const header = `<w:p>${field('PAGE', '9')}</w:p>`
+  const { pages } = convert(docxOf(body, { parts: { header } }))
+  expect(pages.map(page => find([page], 'p').map(textOf))).toEqual([
+    ['1', 'one'],
+    ['2', 'two'],
+    ['3', 'three', 'four', 'five'],
+  ])
+})
+
+test('tables merge cells and take their style’s parts', () => {
+  const cell = (text: string, properties = '') => `<w:tc><w:tcPr>${properties}</w:tcPr>${paragraph(text)}</w:tc>`
+  const row = (...cells: string[]) => `<w:tr>${cells.join('')}</w:tr>`
+  const styles =
+    '<w:style w:type="table" w:styleId="T"><w:tblStylePr w:type="firstRow"><w:rPr><w:b/></w:rPr>' +
+    '<w:tcPr><w:shd w:fill="203040"/></w:tcPr></w:tblStylePr></w:style>'
+  const table =
+    '<w:tbl><w:tblPr><w:tblStyle w:val="T"/></w:tblPr>' +
+    row(cell('a', '<w:gridSpan w:val="2"/>'), cell('b', '<w:vMerge w:val="restart"/>')) +
+    `${row(cell('c'), cell('d'), cell('', '<w:vMerge/>'))}</w:tbl>`
+  const { pages, cssOf } = convert(docxOf(table, { parts: { styles } }))
+  const cells = find(pages, 'td')
+  expect(cells.map(textOf)).toEqual(['a', 'b', 'c', 'd'])
+  expect(cells.map(({ attributes }) => [attributes!.colspan, attributes!.rowspan])).toEqual([
+    ['2', undefined],
+    [undefined, '2'],
+    [undefined, undefined],
+    [undefined, undefined],
+  ])
+  expect(cssOf(cells[0]!)).toContain('background:#203040')
+  expect(cssOf(find([cells[0]!], 'p')[0]!)).toMatch(/font-weight:700.*color:#FFFFFF/)
+  expect(cssOf(find([cells[2]!], 'p')[0]!)).toMatch(/font-weight:400.*color:#000000/)
+})
+
+test('spaces between paragraphs add up, except among neighbours of a compact style', () => {
+  const styles = '<w:style w:type="paragraph" w:styleId="L"><w:pPr><w:contextualSpacing/></w:pPr></w:style>'
+  const spacing = '<w:spacing w:before="150" w:after="300"/>'
+  const list = `<w:pStyle w:val="L"/>${spacing}`
+  const body = [paragraph('a', spacing), paragraph('b', spacing), paragraph('c', list), paragraph('d', list)].join('')
+  const { pages, cssOf } = convert(docxOf(body, { parts: { styles } }))
+  const margins = find(pages, 'p').map(element => /margin:(\S+) 0 (\S+?);/.exec(cssOf(element))!.slice(1))
+  expect(margins).toEqual([
+    ['10px', '30px'],
+    ['30px', '30px'],
+    ['30px', '0px'],
+    ['0px', '20px'],
+  ])
+})
+
+test('styles build on each other, and emphasis within emphasis is plain', () => {
+  const styles =
+    '<w:docDefaults><w:rPrDefault><w:rPr><w:sz w:val="24"/></w:rPr></w:rPrDefault></w:docDefaults>' +
+    '<w:style w:type="paragraph" w:styleId="A"><w:basedOn w:val="B"/><w:rPr><w:i/></w:rPr></w:style>' +
+    '<w:style w:type="paragraph" w:styleId="B"><w:basedOn w:val="A"/><w:rPr><w:color w:val="AA0000"/></w:rPr></w:style>' +
+    '<w:style w:type="character" w:styleId="E"><w:rPr><w:i/></w:rPr></w:style>'
+  const body =
+    paragraph('a', '<w:pStyle w:val="A"/>') + paragraph('b', '<w:pStyle w:val="A"/>', '<w:rStyle w:val="E"/>')
+  const { pages, cssOf } = convert(docxOf(body, { parts: { styles } }))
+  const [outer, inner] = find(pages, 'p').map(cssOf)
+  expect(outer).toMatch(/font-size:16px.*font-style:italic.*color:#AA0000/)
+  expect(inner).toMatch(/font-style:normal/)
+})
+
+test('text in the dark is light, unless it stands on a light fill', () => {
+  const body =
+    paragraph('a') + paragraph('b', '', '<w:color w:val="000080"/>') + paragraph('c', '<w:shd w:fill="FFFFCC"/>')
+  const { pages, cssOf } = convert(docxOf(body), { darkMode: true })
+  const colors = find(pages, 'p').map(element => /[^-]color:#(\w+)/.exec(cssOf(element))![1])
+  expect(colors[0]).toBe('E3E3E3')
+  expect(Number.parseInt(colors[1]!.slice(0, 2), 16)).toBeGreaterThan(100)
+  expect(colors[2]).toBe('000000')
+})
+
+test('footnotes stand on the page that refers to them', () => {
+  const footnotes = `<w:footnote w:id="2"><w:p><w:r><w:footnoteRef/></w:r><w:r><w:t> note</w:t></w:r></w:p></w:footnote>`
+  const reference = '<w:p><w:r><w:t>text</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>'
+  const { pages } = convert(docxOf(reference + paragraph('next', '<w:pageBreakBefore/>'), { parts: { footnotes } }))
+  expect(pages.map(page => find([page], 'p').map(textOf))).toEqual([['text1', '1note'], ['next']])
+})
+
+test('names in a document can’t write styles of their own', () => {
+  const font = '<w:rFonts w:ascii="a&quot;;}*{background:url(//a.example)}"/>'
+  const color = '<w:color w:val="red;background:url(//a.example)"/>'
+  const { css } = convert(docxOf(paragraph('a', '', font + color)))
+  expect(css.match(/[{}]/g)!.join('')).toMatch(/^(\{\})+$/)
+  expect(css.replace(/"[^"]*"/g, '')).not.toContain('a.example')
+})
+
+test.each([
+  ['no package', new Uint8Array([1, 2, 3, 4])],
+  ['a package cut short', docxOf(paragraph('a')).subarray(0, 400)],
+  ['tags that don’t match', docxOf('<w:p></w:r>')],
+  [
+    'more levels than anyone writes',
+    docxOf('<w:sdt><w:sdtContent>'.repeat(50_000) + '</w:sdtContent></w:sdt>'.repeat(50_000)),
+  ],
+])('%s is refused', (_what, document) => {
+  expect(() => convert(document)).toThrow()
+})
