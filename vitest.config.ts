@@ -16,6 +16,8 @@ export default defineConfig({
         },
       },
       {
+        // Found only while tests run, these would reload their page.
+        optimizeDeps: { include: ['dingbat-to-unicode', 'dompurify', 'fflate'] },
         test: {
           name: 'page',
           include: ['{src,office}/**/*.page.test.ts'],

@@ -69,6 +69,7 @@ test.each([
   ['a file cut short', 'report.docx', welcome.subarray(0, 3000), 'Preview failed'],
   ['a file without bytes', 'report.docx', new Uint8Array(), 'Preview failed'],
   ['a document whose content does not show', 'lost.docx', docxOf('<w:altChunk/>'), ''],
+  ['a server’s message in place of the document', 'report.docx', strToU8('<html>Not found</html>'), 'Not found'],
 ])('%s ends in an error', async (_what, name, bytes, text) => {
   const result = await open(name, bytes)
   expect(result.title).toBe('office-error')

@@ -4,10 +4,15 @@ import { readAsArrayBuffer } from '../../viewer'
 
 const embedded = 'img, svg, canvas, table, math, hr, object, embed'
 
-/** Whether the pages that the Word view drew show anything. */
+/**
+ * Whether the pages that the Word view drew show anything. Plain text and web pages don't count: under this name they are
+ * mostly what a server says in place of the document.
+ */
 export const hasVisibleDocxContent = (root: ParentNode) =>
-  [...root.querySelectorAll('section.docx')].some(
-    page => page.textContent!.trim() !== '' || page.querySelector(embedded) !== null,
+  [...root.querySelectorAll('section.docx, .zelvo-page')].some(
+    page =>
+      !page.querySelector('[data-word-text]') &&
+      (page.textContent!.trim() !== '' || page.querySelector(embedded) !== null),
   )
 
 const meaningfulTags = new Set('drawing pict object tbl oMath oMathPara sym altChunk contentPart'.split(' '))
@@ -79,18 +84,18 @@ export const readDocxDocumentPart = async (file?: Blob, loadReader?: () => Promi
   return archive.file('word/document.xml')?.async('string')
 }
 
-const isPackage = async (file: Blob) => {
-  const [first, second] = new Uint8Array(await readAsArrayBuffer(file.slice(0, 2)))
-  return first === 0x50 && second === 0x4b
+const beginsWith = async (file: Blob, ...signature: number[]) => {
+  const bytes = new Uint8Array(await readAsArrayBuffer(file.slice(0, signature.length)))
+  return signature.every((byte, index) => bytes[index] === byte)
 }
 
 /**
- * Whether a document whose pages look empty holds content that should have shown. A file that is no package was opened
- * as what it is, so nothing was lost; one that can't be read counts as lost.
+ * Whether a document whose pages look empty holds content that should have shown. An older Word document was opened as
+ * what it is, so nothing was lost; one that can't be read counts as lost.
  */
 export const hasLostDocxContent = async (file: Blob) => {
   try {
-    if (!(await isPackage(file))) return false
+    if (await beginsWith(file, 0xd0, 0xcf, 0x11, 0xe0)) return false
     const part = await readDocxDocumentPart(file, loadZipReader)
     return part === undefined || hasMeaningfulDocxContent(part)
   } catch {

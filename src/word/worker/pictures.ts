@@ -5,7 +5,6 @@ import { convertWordMetafileToSvg } from '../../codecs/core/vector'
 import { resolveResourceUrl } from '../../viewer'
 import type { Batch, ConversionOptions } from '../model'
 import type { Parts } from './parts'
-import { findWmfBitmap } from './wmf-bitmap'
 
 export interface Pictures {
   /** A picture that a part refers to: its number for `img` elements, or an address; undefined when it can't be shown. */
@@ -38,9 +37,7 @@ const convert = (bytes: Uint8Array): Blob | undefined => {
   if (type === 'image/tiff') return new Blob([tiffToPng(bytes).bytes as BlobPart], { type: 'image/png' })
   if (type !== 'image/emf' && type !== 'image/wmf') return new Blob([bytes as BlobPart], { type })
   const svg = convertWordMetafileToSvg(type, bytes)
-  if (svg) return new Blob([svg.bytes as BlobPart], { type: svg.mime })
-  const bitmap = type === 'image/wmf' ? findWmfBitmap(bytes) : undefined
-  return bitmap && new Blob([bitmap], { type: 'image/bmp' })
+  return svg ? new Blob([svg.bytes as BlobPart], { type: svg.mime }) : undefined
 }
 
 /** Pictures that are damaged leave their place empty; the text around them still shows. */
