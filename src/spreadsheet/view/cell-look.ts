@@ -1,0 +1,81 @@
+// The look of cells as the view draws it, made of the records that the parser sends.
+import type { CellCssStyle, CellFormat, RichTextRun, Side } from '../protocol'
+import { horizontalAlign, verticalAlign } from './columns'
+import type { GridBorder, GridCellLook } from './grid/config'
+
+export interface GridCellStyle extends GridCellLook {
+  textDecoration?: string
+  horizontalAlign?: 'left' | 'center' | 'right'
+  verticalAlign?: 'top' | 'middle' | 'bottom'
+  wrapText?: boolean
+  shrinkToFit?: boolean
+  richText?: RichTextRun[]
+}
+
+export const defaultFontFamily = 'Aptos, Calibri, "Segoe UI", "PingFang SC", "Microsoft YaHei", sans-serif'
+const defaultFontSize = 11
+export const bodyFont = `${defaultFontSize}px ${defaultFontFamily}`
+export const headerFont = `bold 12px ${defaultFontFamily}`
+
+const genericFamilies = new Set(
+  'caption cursive emoji fangsong fantasy icon math menu message-box monospace sans-serif serif small-caption status-bar system-ui ui-monospace ui-rounded ui-sans-serif ui-serif'.split(
+    ' ',
+  ),
+)
+
+/** A font's name as CSS takes it, with the default fonts behind it for where it is missing. */
+const quoteFamily = (name = '') => {
+  const family = name.trim()
+  if (!family) return defaultFontFamily
+  if (family.includes(',') || /^(["']).*\1$/.test(family) || genericFamilies.has(family.toLowerCase())) return family
+  return `"${family.replace(/[\\"]/g, '\\$&')}", ${defaultFontFamily}`
+}
+
+export const composeFontShorthand = ({ fontFamily, fontSize, fontWeight, fontStyle }: CellCssStyle) => {
+  if (!fontFamily && !fontSize && !fontWeight && !fontStyle) return undefined
+  const size = Number.parseFloat(fontSize ?? '') || defaultFontSize
+  return `${fontStyle ?? 'normal'} ${fontWeight ?? 'normal'} ${size}px ${quoteFamily(fontFamily)}`
+}
+
+/** Whether light text reads better on a colour. */
+const isDark = (color: string) => {
+  const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as [number, number, number]
+  return red * 299 + green * 587 + blue * 114 < 128_000
+}
+
+const borderOf = (style: CellCssStyle, side: Side): GridBorder | undefined => {
+  const width = Number.parseFloat(style[`border${side}Width`] ?? '') || 0
+  const line = style[`border${side}Style`] as GridBorder['style'] | undefined
+  return width > 0 ? { width, style: line ?? 'solid', color: style[`border${side}Color`] ?? '#000000' } : undefined
+}
+
+const createGridCellStyle = ({ style, className, richText }: CellFormat): GridCellStyle => {
+  const { backgroundColor } = style
+  const isOnDark = backgroundColor !== undefined && isDark(backgroundColor)
+  const tokens = new Set(className?.split(' '))
+  return {
+    backgroundColor,
+    color: style.color ?? (isOnDark ? '#ffffff' : undefined),
+    font: composeFontShorthand(style) ?? (isOnDark ? `bold ${bodyFont}` : undefined),
+    textDecoration: style.textDecoration,
+    borderTop: borderOf(style, 'Top'),
+    borderRight: borderOf(style, 'Right'),
+    borderBottom: borderOf(style, 'Bottom'),
+    borderLeft: borderOf(style, 'Left'),
+    horizontalAlign: horizontalAlign(className),
+    verticalAlign: verticalAlign(className),
+    wrapText: tokens.has('htWrap'),
+    shrinkToFit: tokens.has('htShrink'),
+    richText,
+  }
+}
+
+const known = new WeakMap<CellFormat, GridCellStyle>()
+
+/** Cells of one format share its record, so each is converted once. */
+export const toGridCellStyle = (format: CellFormat | undefined): GridCellStyle | undefined => {
+  if (!format) return undefined
+  const style = known.get(format) ?? createGridCellStyle(format)
+  known.set(format, style)
+  return style
+}

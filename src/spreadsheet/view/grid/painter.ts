@@ -1,0 +1,170 @@
+// Draws one frame of the grid: lines, fills and borders, the selection, and the headers over them.
+import type { GridBorder, GridCellLook } from './config'
+import type { Block, Frame } from './frame'
+
+/** Grid columns and rows, ends included. */
+export interface SelectedArea {
+  xArr: [number, number]
+  yArr: [number, number]
+}
+
+/** Lines lie on the last pixel of a cell, thick ones on both sides of the edge. */
+const before = (width: number) => Math.ceil(width / 2)
+
+const drawLine = (
+  context: CanvasRenderingContext2D,
+  { width, style, color }: GridBorder,
+  isVertical: boolean,
+  edge: number,
+  from: number,
+  to: number,
+) => {
+  const start = edge - before(width)
+  context.fillStyle = color
+  const bar = (offset: number, thickness: number, begin: number, end: number) =>
+    isVertical
+      ? context.fillRect(start + offset, begin, thickness, end - begin)
+      : context.fillRect(begin, start + offset, end - begin, thickness)
+  if (style === 'double') {
+    const thin = Math.max(0.5, width / 3)
+    bar(0, thin, from, to)
+    bar(width - thin, thin, from, to)
+  } else if (style === 'solid') bar(0, width, from, to)
+  else {
+    const [dash, gap] = style === 'dotted' ? [Math.max(1, width), Math.max(1, width)] : [width * 3 + 1, width * 2]
+    for (let at = from; at < to; at += dash + gap) bar(0, width, at, Math.min(at + dash, to))
+  }
+}
+
+const drawBorders = (context: CanvasRenderingContext2D, look: GridCellLook, { left, top, width, height }: Block) => {
+  const [right, bottom] = [left + width, top + height]
+  if (look.borderTop) drawLine(context, look.borderTop, false, top, left - 1, right)
+  if (look.borderBottom) drawLine(context, look.borderBottom, false, bottom, left - 1, right)
+  if (look.borderLeft) drawLine(context, look.borderLeft, true, left, top - 1, bottom)
+  if (look.borderRight) drawLine(context, look.borderRight, true, right, top - 1, bottom)
+}
+
+const drawGridLines = (context: CanvasRenderingContext2D, frame: Frame, width: number, height: number) => {
+  const { rows, columns, x, y } = frame
+  const right = Math.min(width, columns.total - x)
+  const bottom = Math.min(height, rows.total - y)
+  context.fillStyle = frame.config.BORDER_COLOR
+  for (let row = frame.firstRow; row <= frame.lastRow; row++) {
+    context.fillRect(0, Math.round(rows.start(row + 1) - y) - 1, right, 1)
+  }
+  for (let column = frame.firstColumn; column <= frame.lastColumn; column++) {
+    context.fillRect(Math.round(columns.start(column + 1) - x) - 1, 0, 1, bottom)
+  }
+}
+
+const drawCells = (context: CanvasRenderingContext2D, { config }: Frame, blocks: Block[]) => {
+  const bordered: [GridCellLook, Block][] = []
+  for (const block of blocks) {
+    const look = config.BODY_CELL_STYLE_METHOD({ rowIndex: block.row, colIndex: block.col })
+    const isMerged = block.rowspan > 1 || block.colspan > 1
+    const { left, top, width, height } = block
+    if (look?.backgroundColor) {
+      context.fillStyle = look.backgroundColor
+      context.fillRect(left - 1, top - 1, width + 1, height + 1)
+    } else if (isMerged) {
+      context.fillStyle = config.BODY_BG_COLOR
+      context.fillRect(left, top, width - 1, height - 1)
+    }
+    if (look?.borderTop || look?.borderRight || look?.borderBottom || look?.borderLeft) bordered.push([look, block])
+  }
+  // After all fills, which reach over the edges that cells share.
+  for (const [look, block] of bordered) drawBorders(context, look, block)
+}
+
+const drawSelection = (context: CanvasRenderingContext2D, frame: Frame, { xArr, yArr }: SelectedArea) => {
+  const { config, rows, columns, x, y } = frame
+  const left = columns.start(xArr[0] - 1) - x
+  const top = rows.start(yArr[0]) - y
+  const width = columns.start(xArr[1]) - x - left
+  const height = rows.start(yArr[1] + 1) - y - top
+  context.fillStyle = config.SELECT_AREA_COLOR
+  context.fillRect(left, top, width, height)
+  context.strokeStyle = config.SELECT_BORDER_COLOR
+  context.lineWidth = 2
+  context.strokeRect(left, top, width - 1, height - 1)
+}
+
+const drawHeaders = (context: CanvasRenderingContext2D, frame: Frame, selected: SelectedArea | undefined) => {
+  const { config, rows, columns, titles, indexWidth, width, height, x, y } = frame
+  const headerHeight = config.HEADER_HEIGHT
+  const fontSize = Number.parseFloat(/([\d.]+)px/.exec(config.HEADER_FONT)?.[1] ?? '12')
+  context.fillStyle = config.HEADER_BG_COLOR
+  context.fillRect(0, 0, width, headerHeight)
+  context.fillRect(0, 0, indexWidth, height)
+  context.font = config.HEADER_FONT
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+
+  const drawHeader = (text: string, left: number, top: number, boxWidth: number, boxHeight: number, isSelected: boolean) => {
+    if (isSelected) {
+      context.fillStyle = config.SELECT_ROW_COL_BG_COLOR
+      context.fillRect(left, top, boxWidth, boxHeight)
+    }
+    context.fillStyle = config.BORDER_COLOR
+    context.fillRect(Math.round(left + boxWidth) - 1, top, 1, boxHeight)
+    context.fillRect(left, Math.round(top + boxHeight) - 1, boxWidth, 1)
+    if (!text) return
+    context.fillStyle = config.HEADER_TEXT_COLOR
+    context.fillText(text, left + boxWidth / 2, top + boxHeight / 2, boxWidth)
+  }
+
+  context.save()
+  context.beginPath()
+  context.rect(indexWidth, 0, width - indexWidth, headerHeight)
+  context.clip()
+  for (let column = frame.firstColumn; column <= frame.lastColumn; column++) {
+    const size = columns.size(column)
+    const isSelected = selected !== undefined && column + 1 >= selected.xArr[0] && column + 1 <= selected.xArr[1]
+    if (size) drawHeader(titles[column] ?? '', indexWidth + columns.start(column) - x, 0, size, headerHeight, isSelected)
+  }
+  context.restore()
+
+  context.save()
+  context.beginPath()
+  context.rect(0, headerHeight, indexWidth, height - headerHeight)
+  context.clip()
+  let lastText = Number.NEGATIVE_INFINITY
+  for (let row = frame.firstRow; row <= frame.lastRow; row++) {
+    const size = rows.size(row)
+    if (!size) continue
+    const top = headerHeight + rows.start(row) - y
+    const hasRoom = top + size / 2 - lastText >= fontSize
+    const isSelected = selected !== undefined && row >= selected.yArr[0] && row <= selected.yArr[1]
+    const text = hasRoom ? config.BODY_CELL_FORMATTER_METHOD({ rowIndex: row, colIndex: 0 }) : ''
+    if (text) lastText = top + size / 2
+    drawHeader(text, 0, top, indexWidth, size, isSelected)
+  }
+  context.restore()
+
+  context.fillStyle = config.HEADER_BG_COLOR
+  context.fillRect(0, 0, indexWidth, headerHeight)
+  context.fillStyle = config.BORDER_COLOR
+  context.fillRect(indexWidth - 1, 0, 1, headerHeight)
+  context.fillRect(0, headerHeight - 1, indexWidth, 1)
+}
+
+export const paintFrame = (
+  context: CanvasRenderingContext2D,
+  frame: Frame,
+  blocks: Block[],
+  selected: SelectedArea | undefined,
+) => {
+  const { config, indexWidth, width, height } = frame
+  context.fillStyle = config.BODY_BG_COLOR
+  context.fillRect(0, 0, width, height)
+  context.save()
+  context.beginPath()
+  context.rect(indexWidth, config.HEADER_HEIGHT, width - indexWidth, height - config.HEADER_HEIGHT)
+  context.clip()
+  context.translate(indexWidth, config.HEADER_HEIGHT)
+  drawGridLines(context, frame, width - indexWidth, height - config.HEADER_HEIGHT)
+  drawCells(context, frame, blocks)
+  if (selected) drawSelection(context, frame, selected)
+  context.restore()
+  drawHeaders(context, frame, selected)
+}

@@ -1,0 +1,24 @@
+/** Texts measured so far, by font; together no more than this many. */
+const maxKnown = 50_000
+const known = new Map<string, Map<string, number>>()
+let count = 0
+let context: CanvasRenderingContext2D | null | undefined
+
+/** The width of a text in pixels. The fonts and the canvas are shared by all sheets of the page. */
+export const measureText = (page: Document, text: string, font: string) => {
+  let widths = known.get(font)
+  const found = widths?.get(text)
+  if (found !== undefined) return found
+  if (count >= maxKnown) {
+    known.clear()
+    widths = undefined
+    count = 0
+  }
+  context ??= page.createElement('canvas').getContext('2d')
+  if (!context) return text.length * 11
+  context.font = font
+  const { width } = context.measureText(text)
+  known.set(font, (widths ?? new Map()).set(text, width))
+  count++
+  return width
+}

@@ -1,0 +1,110 @@
+// Pictures that stand in cells: as rich values that a cell's metadata points to, or called by a DISPIMG formula.
+import type { WorkbookPackage } from './package'
+import type { CellPicture, CellRecord, SheetRow } from './sheet'
+import {
+  findChild,
+  findChildren,
+  findDescendant,
+  findDescendants,
+  numberAttribute,
+  relationshipId,
+  textContent,
+  type XmlElement,
+} from './xml'
+
+interface Picture {
+  id: string
+  src: string
+  contentType: string
+}
+
+const richValueType = 'XLRICHVALUE'
+
+/** The rich value at each place of the value metadata, with holes. */
+const readRichValueMetadata = (metadata: XmlElement | undefined) => {
+  const types = findChildren(findChild(metadata, 'metadataTypes'), 'metadataType')
+  const typeNumber = types.findIndex(type => type.attributes.get('name') === richValueType) + 1
+  const future = findChildren(metadata, 'futureMetadata').find(list => list.attributes.get('name') === richValueType)
+  if (!typeNumber || !future) return []
+  const values = findChildren(future, 'bk').map(block => numberAttribute(findDescendant(block, 'rvb'), 'i'))
+  return findChildren(findChild(metadata, 'valueMetadata'), 'bk').map(block => {
+    const record = findChildren(block, 'rc').find(candidate => numberAttribute(candidate, 't') === typeNumber)
+    return values[numberAttribute(record, 'v') ?? -1]
+  })
+}
+
+const readRichValuePictures = (archive: WorkbookPackage, partOf: (type: string) => string | undefined) => {
+  const pictures = new Map<number, Picture>()
+  const [metadata, values, structures, links] = [
+    '/sheetmetadata',
+    '/rdrichvalue',
+    '/rdrichvaluestructure',
+    '/richvaluerel',
+  ].map(partOf)
+  if (!metadata || !values || !structures || !links) return pictures
+  const kinds = findChildren(archive.readPartXml(structures), 's').map(structure => ({
+    isPicture: structure.attributes.get('t') === '_localImage',
+    place: findChildren(structure, 'k').findIndex(key => key.attributes.get('n')?.endsWith('LocalImageIdentifier')),
+  }))
+  const relationships = archive.readPartRelationships(links)
+  const ids = findChildren(archive.readPartXml(links), 'rel').map(link => relationshipId(link))
+  const byRichValue = findChildren(archive.readPartXml(values), 'rv').map((value): Picture | undefined => {
+    const kind = kinds[numberAttribute(value, 's') ?? -1]
+    if (!kind?.isPicture || kind.place < 0) return undefined
+    const id = ids[Number(textContent(findChildren(value, 'v')[kind.place]) || -1)]
+    const target = relationships.find(relationship => relationship.id === id)?.target
+    const picture = target && archive.readPicture(target)
+    return picture ? { id: id!, ...picture } : undefined
+  })
+  readRichValueMetadata(archive.readPartXml(metadata)).forEach((richValue, place) => {
+    const picture = byRichValue[richValue ?? -1]
+    if (picture) pictures.set(place, picture)
+  })
+  return pictures
+}
+
+const readNamedPictures = (archive: WorkbookPackage, path: string | undefined) => {
+  const pictures = new Map<string, Picture>()
+  if (!path) return pictures
+  const relationships = archive.readPartRelationships(path)
+  for (const image of findDescendants(archive.readPartXml(path), 'cellImage')) {
+    const id = findDescendant(image, 'cNvPr')?.attributes.get('name')
+    const blip = findDescendant(image, 'blip')
+    const link = blip && (relationshipId(blip, 'embed') ?? blip.attributes.get('embed'))
+    const target = relationships.find(relationship => relationship.id === link)?.target
+    const picture = target && archive.readPicture(target)
+    if (id && picture) pictures.set(id, { id, ...picture })
+  }
+  return pictures
+}
+
+const pictureCall = /(?:_xlfn\.)?(?:_xlws\.)?DISPIMG\s*\(\s*(?:"([^"]+)"|'([^']+)')/i
+
+/** Reads the workbook's pictures for cells; the answer finds the picture of a cell. Throws for broken parts. */
+export const readCellImages = (archive: WorkbookPackage, workbookPath: string) => {
+  const relationships = archive.readPartRelationships(workbookPath)
+  const partOf = (type: string) =>
+    relationships.find(relationship => relationship.type.toLowerCase().endsWith(type))?.target
+  const byMetadata = readRichValuePictures(archive, partOf)
+  const byName = readNamedPictures(archive, partOf('/officedocument/2017/relationships/cellimage'))
+
+  const pictureOf = ({ vm, f }: CellRecord) => {
+    const call = f && byName.size ? pictureCall.exec(f) : undefined
+    return (vm !== undefined && byMetadata.get(Math.max(0, vm - 1))) || (call && byName.get(call[1] ?? call[2]!))
+  }
+  return {
+    isEmpty: !byMetadata.size && !byName.size,
+    findIn(rows: ReadonlyMap<number, SheetRow>) {
+      const found: CellPicture[] = []
+      for (const [row, { cells }] of rows) {
+        cells.forEach((cell, col) => {
+          const picture = cell && pictureOf(cell)
+          if (picture) found.push({ ...picture, id: `cell-image-${row}-${col}-${picture.id}`, row, col })
+        })
+      }
+      return found
+    },
+  }
+}
+
+export type CellImages = ReturnType<typeof readCellImages>

@@ -1,0 +1,224 @@
+// DrawingML charts in the few numbers and texts that the view draws.
+import type { ChartModel, ChartSeries, ChartType } from '../protocol'
+import { parseCellRange } from './cell-address'
+import { downsampleWithGaps } from './downsample'
+import { type CellRange, maxRows } from './sheet'
+import {
+  findChild,
+  findChildren,
+  findDescendant,
+  findDescendants,
+  numberAttribute,
+  textContent,
+  readVal,
+  type XmlElement,
+} from './xml'
+
+const groupTypes: Record<string, ChartType> = {
+  areaChart: 'area',
+  area3DChart: 'area',
+  barChart: 'bar',
+  bar3DChart: 'bar',
+  doughnutChart: 'doughnut',
+  lineChart: 'line',
+  line3DChart: 'line',
+  pieChart: 'pie',
+  pie3DChart: 'pie',
+  radarChart: 'radar',
+  scatterChart: 'scatter',
+}
+
+const legendPositions: Record<string, ChartModel['legendPosition']> = { l: 'left', r: 'right', t: 'top', tr: 'top' }
+
+const schemeColors: Record<string, string> = {
+  accent1: '#4472c4',
+  accent2: '#ed7d31',
+  accent3: '#a5a5a5',
+  accent4: '#ffc000',
+  accent5: '#5b9bd5',
+  accent6: '#70ad47',
+  dk1: '#000000',
+  tx1: '#000000',
+  dk2: '#44546a',
+  tx2: '#44546a',
+  lt1: '#ffffff',
+  lt2: '#e7e6e6',
+}
+
+const emuPerPixel = 9525
+const maxPoints = maxRows
+const maxLinePoints = 4096
+const lineTypes: ChartType[] = ['line', 'area', 'scatter', 'radar']
+
+export interface ChartRange extends CellRange {
+  sheetName: string
+}
+
+/** Reads the cells of a range, row by row: as they show, or their plain values. */
+export type ReadReference = (range: ChartRange, asShown: boolean) => Promise<string[]>
+
+/** The sheet and cells that a reference means; nothing for other workbooks, names and ranges that are too large. */
+export const parseChartRange = (formula: string): ChartRange | undefined => {
+  const reference = formula.trim().replace(/^=/, '')
+  const split = reference.lastIndexOf('!')
+  const sheet = reference.slice(0, Math.max(0, split)).trim()
+  const sheetName = /^'.*'$/.test(sheet) ? sheet.slice(1, -1).replace(/''/g, "'") : sheet
+  const range = parseCellRange(reference.slice(split + 1).trim())
+  if (!sheetName || sheet.includes('[') || !range) return undefined
+  const { s, e } = range
+  const first = { r: Math.min(s.r, e.r), c: Math.min(s.c, e.c) }
+  const last = { r: Math.max(s.r, e.r), c: Math.max(s.c, e.c) }
+  const size = (last.r - first.r + 1) * (last.c - first.c + 1)
+  return size <= maxPoints ? { sheetName, s: first, e: last } : undefined
+}
+
+const readIndex = (text: string | undefined) => (/^\s*\+?\d+\s*$/.test(text ?? '') ? Number(text) : -1)
+
+const readPoints = (source: XmlElement) => {
+  const points = findChildren(source, 'pt')
+    .map(point => [readIndex(point.attributes.get('idx')), textContent(findChild(point, 'v'))] as const)
+    .filter(([index]) => index >= 0 && index < maxPoints)
+  const declared = readIndex(readVal(findChild(source, 'ptCount')))
+  const length = points.reduce((longest, [index]) => Math.max(longest, index + 1), Math.min(declared, maxPoints))
+  const texts = new Array<string>(Math.max(0, length)).fill('')
+  for (const [index, text] of points) texts[index] = text
+  return texts
+}
+
+/** The texts of a data element: its own, those that were stored with its reference, else those of the cells. */
+const readChartValues = async (element: XmlElement | undefined, readReference: ReadReference, asShown = true) => {
+  const literal = findChild(element, 'strLit') ?? findChild(element, 'numLit')
+  if (literal) return readPoints(literal)
+  const reference = ['strRef', 'numRef', 'multiLvlStrRef'].map(name => findChild(element, name)).find(found => found)
+  const cache = reference?.children.find(({ name }) => name.endsWith('Cache'))
+  const texts = cache ? readPoints(findChild(cache, 'lvl') ?? cache) : []
+  if (texts.length) return texts
+  const range = parseChartRange(textContent(findDescendant(element, 'f')))
+  return range ? readReference(range, asShown) : []
+}
+
+const readChartText = async (element: XmlElement | undefined, readReference: ReadReference) => {
+  if (!element) return ''
+  const referenced = await readChartValues(findChild(element, 'tx') ?? element, readReference)
+  if (referenced.length) return referenced.join(' ').trim()
+  const texts = findDescendants(element, 't').map(text => textContent(text).trim())
+  return texts.filter(Boolean).join(' ') || textContent(findDescendant(element, 'v')).trim()
+}
+
+const readColor = (properties: XmlElement | undefined) => {
+  const fill = findDescendant(properties, 'solidFill')
+  const direct = readVal(findDescendant(fill, 'srgbClr')) ?? ''
+  if (/^[\da-f]{6}$/i.test(direct)) return `#${direct}`
+  return schemeColors[readVal(findDescendant(fill, 'schemeClr')) ?? '']
+}
+
+const readLook = (series: XmlElement): Partial<ChartSeries> => {
+  const properties = findChild(series, 'spPr')
+  const line = findChild(properties, 'ln')
+  const width = numberAttribute(line, 'w') ?? 0
+  const dash = readVal(findChild(line, 'prstDash'))
+  const color = readColor(properties)
+  const marker = findChild(series, 'marker')
+  const size = numberAttribute(findChild(marker, 'size'), 'val') ?? 0
+  const symbol = readVal(findChild(marker, 'symbol')) ?? 'auto'
+  return {
+    ...(color && { color }),
+    ...(width > 0 && { lineWidth: width / emuPerPixel }),
+    ...(dash && { lineDash: dash }),
+    ...(line && { lineVisible: !findChild(line, 'noFill') }),
+    ...(marker && { marker: { symbol, ...(size > 0 && { size }) } }),
+  }
+}
+
+const numberPattern = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i
+
+/** Cuts a line to the points that can be seen. */
+const thinSeries = (series: ChartSeries): ChartSeries => {
+  const { values, categories, spanBlankIndexes } = series
+  if (values.length <= maxLinePoints) return series
+  const kept = downsampleWithGaps(values, maxLinePoints, spanBlankIndexes)
+  const spanned = new Set(spanBlankIndexes)
+  return {
+    ...series,
+    categories: kept.map(index => categories[index] ?? String(index + 1)),
+    values: kept.map(index => values[index]!),
+    ...(spanBlankIndexes && { spanBlankIndexes: [...kept.keys()].filter(at => spanned.has(kept[at]!)) }),
+    sourcePointCount: values.length,
+    sourcePointIndexes: kept,
+  }
+}
+
+const readChartSeries = async (
+  series: XmlElement,
+  position: number,
+  blanks: string,
+  readReference: ReadReference,
+): Promise<ChartSeries> => {
+  const child = (...names: string[]) => names.map(name => findChild(series, name)).find(found => found)
+  const name = await readChartText(child('tx'), readReference)
+  const categories = await readChartValues(child('cat', 'xVal'), readReference)
+  const texts = await readChartValues(child('val', 'yVal'), readReference, false)
+  const spanBlankIndexes: number[] = []
+  const points = Array.from({ length: Math.max(categories.length, texts.length) }, (_, index) => index)
+  const values = points.map(index => {
+    const text = (texts[index] ?? '').trim()
+    if (text) return numberPattern.test(text) ? Number(text) : Number.NaN
+    if (blanks === 'span') spanBlankIndexes.push(index)
+    return blanks === 'zero' ? 0 : Number.NaN
+  })
+  return {
+    name: name || `Series ${position + 1}`,
+    categories: points.map(index => (categories.length ? (categories[index] ?? '') : String(index + 1))),
+    values: values.map(value => (Number.isFinite(value) ? value : Number.NaN)),
+    ...(spanBlankIndexes.length && { spanBlankIndexes }),
+    ...readLook(series),
+  }
+}
+
+/** Text sizes are hundredths of a point. */
+const readFontSize = (...owners: (XmlElement | undefined)[]) => {
+  for (const owner of owners) {
+    const size = findDescendant(findChild(owner, 'txPr'), 'defRPr')?.attributes.get('sz') ?? ''
+    if (/^\d+$/.test(size) && Number(size) >= 100 && Number(size) <= 400_000) return Number(size) / 75
+  }
+  return undefined
+}
+
+/** Reads a chart part; nothing when it holds no chart that the view can draw. Of mixed charts the first kind counts. */
+export const readChartModel = async (
+  space: XmlElement | undefined,
+  readReference: ReadReference,
+): Promise<ChartModel | undefined> => {
+  const chart = findDescendant(space, 'chart')
+  const plot = findDescendant(chart, 'plotArea')
+  const group = plot?.children.find(({ name }) => groupTypes[name])
+  if (!group) return undefined
+  const type = groupTypes[group.name]!
+  const [legend, categoryAxis, valueAxis] = [
+    findChild(chart, 'legend'),
+    findChild(plot, 'catAx'),
+    findChild(plot, 'valAx'),
+  ]
+  const blanks = readVal(findChild(chart, 'dispBlanksAs')) ?? 'gap'
+  const series: ChartSeries[] = []
+  for (const [index, element] of findChildren(group, 'ser').entries()) {
+    const read = await readChartSeries(element, index, blanks, readReference)
+    series.push(lineTypes.includes(type) ? thinSeries(read) : read)
+  }
+  const optional: Partial<ChartModel> = {
+    title: await readChartText(findChild(chart, 'title'), readReference),
+    categoryAxisTitle: await readChartText(findChild(categoryAxis, 'title'), readReference),
+    valueAxisTitle: await readChartText(findChild(valueAxis, 'title'), readReference),
+    categoryAxisFontSize: readFontSize(categoryAxis, space),
+    valueAxisFontSize: readFontSize(valueAxis, space),
+    grouping: readVal(findChild(group, 'grouping')),
+    scatterStyle: readVal(findChild(group, 'scatterStyle')),
+    legendPosition: legend && (legendPositions[readVal(findChild(legend, 'legendPos')) ?? ''] ?? 'bottom'),
+  }
+  return {
+    type,
+    barDirection: readVal(findChild(group, 'barDir')) === 'bar' ? 'bar' : 'column',
+    ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
+    series,
+  }
+}

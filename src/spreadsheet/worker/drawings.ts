@@ -1,0 +1,78 @@
+// What floats over the cells of a worksheet: pictures and charts with their anchors.
+import { type ReadReference, readChartModel } from './charts'
+import type { WorkbookPackage } from './package'
+import type { AnchoredChart, AnchorMarker, DrawingAnchor, DrawingPicture } from './sheet'
+import {
+  findChild,
+  findDescendant,
+  findDescendants,
+  numberAttribute,
+  relationshipId,
+  textContent,
+  type XmlElement,
+} from './xml'
+
+const readMarker = (marker: XmlElement): AnchorMarker => {
+  const value = (name: string) => Number.parseInt(textContent(findChild(marker, name)), 10) || 0
+  return { row: value('row'), col: value('col'), rowOff: value('rowOff'), colOff: value('colOff') }
+}
+
+const readDrawingAnchor = (anchor: XmlElement): DrawingAnchor => {
+  const [from, to, pos] = ['from', 'to', 'pos'].map(name => findChild(anchor, name))
+  // An object that is anchored by two cells keeps its size in its own transform only.
+  const ext = findChild(anchor, 'ext') ?? findDescendant(anchor, 'ext')
+  const [cx, cy] = [numberAttribute(ext, 'cx'), numberAttribute(ext, 'cy')]
+  return {
+    ...(from && { from: readMarker(from) }),
+    ...(to && { to: readMarker(to) }),
+    ...(pos && { pos: { x: numberAttribute(pos, 'x') ?? 0, y: numberAttribute(pos, 'y') ?? 0 } }),
+    ...(cx !== undefined && cy !== undefined && { ext: { cx, cy } }),
+  }
+}
+
+/** Of content that is given in two forms, newer programs read the first. Both together would show twice. */
+const withoutFallbacks = (element: XmlElement): XmlElement => ({
+  ...element,
+  children: element.children
+    .flatMap(child => (child.name === 'AlternateContent' ? (findChild(child, 'Choice')?.children ?? []) : [child]))
+    .map(withoutFallbacks),
+})
+
+export interface SheetDrawings {
+  pictures: DrawingPicture[]
+  charts: AnchoredChart[]
+}
+
+/** Reads a drawing part. Objects whose parts are missing or can't be read are left out. */
+export const readDrawing = async (
+  archive: WorkbookPackage,
+  path: string,
+  readReference: ReadReference,
+): Promise<SheetDrawings> => {
+  const pictures: DrawingPicture[] = []
+  const charts: AnchoredChart[] = []
+  const root = archive.readPartXml(path)
+  if (!root) return { pictures, charts }
+  const relationships = archive.readPartRelationships(path)
+  const targetOf = (element: XmlElement, name?: string) => {
+    const id = relationshipId(element, name)
+    return relationships.find(relationship => relationship.id === id)
+  }
+  const anchors = withoutFallbacks(root).children.filter(({ name }) => name.endsWith('Anchor'))
+  for (const [index, element] of anchors.entries()) {
+    const anchor = readDrawingAnchor(element)
+    for (const blip of findDescendants(element, 'blip')) {
+      const target = targetOf(blip, 'embed')?.target
+      const picture = target && archive.readPicture(target)
+      if (picture) pictures.push({ id: relationshipId(blip, 'embed')!, ...picture, anchor })
+    }
+    const reference = findDescendant(element, 'chart')
+    const part = reference && targetOf(reference)
+    if (!part?.type.endsWith('/chart')) continue
+    const model = await readChartModel(archive.readPartXml(part.target), readReference)
+    if (!model?.series.some(({ values }) => values.length)) continue
+    const name = findDescendant(element, 'cNvPr')?.attributes.get('name')
+    charts.push({ ...model, id: name || part.target || `chart-${index + 1}`, anchor })
+  }
+  return { pictures, charts }
+}

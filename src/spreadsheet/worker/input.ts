@@ -1,0 +1,91 @@
+// What a file is, whatever its name says.
+import { decodeText, detectTextEncoding } from '../../viewer'
+import type { ParseFailure, WorkbookRequest } from '../protocol'
+
+export type InputHints = Pick<WorkbookRequest, 'fileType' | 'filename' | 'textEncoding'>
+
+export type ClassifiedSpreadsheetInput =
+  | { kind: 'binary'; data: ArrayBuffer }
+  /** `isMarkup`: tables or a workbook written as HTML or XML, not lines of fields. */
+  | { kind: 'text'; data: string; isMarkup: boolean }
+
+/** A failure whose reason the reader can be told. */
+export class SpreadsheetError extends Error {
+  constructor(
+    readonly reason: ParseFailure,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+const headLength = 65536
+const delimitedTypes = new Set(['csv', 'tsv', 'text/csv', 'text/tab-separated-values'])
+const legacyTypes = new Set(['xls', 'xlt', 'xla', 'application/vnd.ms-excel'])
+
+const normalizeFileType = (type = '') => type.trim().toLowerCase().replace(/^\./, '').split(/[?#;]/)[0]!
+
+const extensionOf = (filename = '') => /\.([^./\\]*)$/.exec(filename.trim().toLowerCase().split(/[?#]/)[0]!)?.[1] ?? ''
+
+const typeOf = ({ fileType, filename }: InputHints) => normalizeFileType(fileType) || extensionOf(filename)
+
+export const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hints))
+
+const startsWith = (bytes: Uint8Array, ...signature: number[]) =>
+  signature.every((byte, index) => bytes[index] === byte)
+
+const isCompoundFile = (bytes: Uint8Array) => startsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0)
+export const isZipPackage = (bytes: Uint8Array) => startsWith(bytes, 0x50, 0x4b, 3, 4)
+/** The first record of a workbook from before there were packages. */
+const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1]!)
+
+/** Text saved under the name of an old workbook: an exported table, or lines of fields. */
+export const looksLikeTextSpreadsheet = (buffer: ArrayBuffer, hints: InputHints) => {
+  const head = new Uint8Array(buffer, 0, Math.min(buffer.byteLength, headLength))
+  if (!head.length || !legacyTypes.has(typeOf(hints))) return false
+  if (isCompoundFile(head) || isZipPackage(head) || isRecordStream(head)) return false
+  if (buffer.byteLength % 2 && detectTextEncoding(head).encoding.startsWith('utf-16')) return false
+  return isPlainText(head, hints)
+}
+
+const isPlainText = (head: Uint8Array, { textEncoding }: InputHints) => {
+  try {
+    const { text } = decodeText(head, textEncoding || 'auto')
+    if (/^[\s\ufeff]*(?:%pdf-|%!ps|\{\\rtf)/i.test(text) || /[\x00-\x08\x0b\x0e-\x1f\x7f]/.test(text)) return false
+    return text.split('\ufffd').length - 1 <= Math.max(1, text.length / 100)
+  } catch {
+    return false
+  }
+}
+
+/** How files begin that are surely no spreadsheets: documents, pictures, archives, programs. */
+const foreignSignatures = [
+  [0x25, 0x50, 0x44, 0x46],
+  [0x25, 0x21, 0x50, 0x53],
+  [0x7b, 0x5c, 0x72, 0x74, 0x66],
+  [0x89, 0x50, 0x4e, 0x47],
+  [0xff, 0xd8, 0xff],
+  [0x47, 0x49, 0x46, 0x38],
+  [0x52, 0x61, 0x72, 0x21],
+  [0x37, 0x7a, 0xbc, 0xaf],
+  [0x1f, 0x8b],
+  [0x4d, 0x5a],
+  [0x7f, 0x45, 0x4c, 0x46],
+]
+
+/** Decides in which form a file is read. Throws for one that is no spreadsheet. */
+export const classifySpreadsheetInput = (data: ArrayBuffer, hints: InputHints): ClassifiedSpreadsheetInput => {
+  const bytes = new Uint8Array(data)
+  if (
+    isDelimitedTextInput(hints) ? !isZipPackage(bytes) && !isCompoundFile(bytes) : looksLikeTextSpreadsheet(data, hints)
+  ) {
+    const { text } = decodeText(data, hints.textEncoding || 'auto')
+    const isMarkup = !isDelimitedTextInput(hints) && /^[\s\ufeff]*</.test(text)
+    return { kind: 'text', data: text.replace(/^\ufeff/, ''), isMarkup }
+  }
+  if (!bytes.length) throw new SpreadsheetError('damaged', 'The file is empty.')
+  if (foreignSignatures.some(signature => startsWith(bytes, ...signature))) {
+    throw new SpreadsheetError('not-a-spreadsheet', 'The file is no spreadsheet.')
+  }
+  return { kind: 'binary', data }
+}

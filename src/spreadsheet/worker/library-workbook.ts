@@ -1,0 +1,103 @@
+// Workbooks that the library reads: old binary ones, OpenDocument, dBASE, and tables written as text or markup.
+import { createFormulaEvaluator, type FindCell, fillFormulas, hasOpenFormulas } from './formulas'
+import { decodeRange, readWithLibrary, type WorkSheet } from './library'
+import { repairMerges } from './merges'
+import {
+  type CellRange,
+  type CellRecord,
+  type ColumnRecord,
+  createMemoryRows,
+  maxColumns,
+  maxRows,
+  type Sheet,
+  type SheetRow,
+} from './sheet'
+import type { Workbook } from './workbook'
+import { rowHeightToPixels } from './worksheet-part'
+
+type LibraryCell = CellRecord & { h?: string }
+
+const toRange = (text: string | undefined): CellRange | undefined => {
+  try {
+    return text ? decodeRange(text) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+const toCell = (cell: LibraryCell): CellRecord => {
+  // For a formula that was stored without a value the library makes one up.
+  if (cell.t === 'z' && cell.f) return { ...cell, v: undefined }
+  return cell
+}
+
+const readRows = (sheet: WorkSheet) => {
+  const rows = new Map<number, SheetRow>()
+  const data = (sheet['!data'] ?? []) as (LibraryCell | undefined)[][]
+  data.forEach((cells, row) => {
+    if (row >= maxRows || !cells) return
+    rows.set(row, { cells: cells.slice(0, maxColumns).map(cell => cell && toCell(cell)) })
+  })
+  return rows
+}
+
+const readHeights = (sheet: WorkSheet) => {
+  const records = sheet['!rows']
+  if (!records?.length) return undefined
+  const heights = new Float32Array(Math.min(records.length, maxRows)).fill(Number.NaN)
+  records.forEach((record, row) => {
+    const { hidden, hpt, hpx } = record ?? {}
+    if (row >= heights.length) return
+    if (hidden) heights[row] = 0
+    else if (hpt !== undefined) heights[row] = rowHeightToPixels(hpt)
+    else if (hpx !== undefined) heights[row] = Math.ceil(hpx)
+  })
+  return heights
+}
+
+/** A width in pixels depends on files that the library read before, so the file's own unit goes first. */
+const toColumn = (column: ColumnRecord | undefined): ColumnRecord | undefined =>
+  column && {
+    hidden: column.hidden,
+    ...(column.width === undefined ? { wpx: column.wpx, wch: column.wch } : { width: column.width }),
+  }
+
+const toSheet = (name: string, hidden: boolean, sheet: WorkSheet): Sheet => {
+  const rows = createMemoryRows(readRows(sheet), readHeights(sheet))
+  const range = toRange(sheet['!ref'])
+  const { merges, issue } = repairMerges(sheet['!merges'] ?? [], range)
+  if (issue) console.warn(`[paxel] Recovered a workbook with invalid merge metadata: ${issue}`)
+  const columns = ((sheet['!cols'] ?? []) as ColumnRecord[]).slice(0, maxColumns).map(toColumn)
+  return { name, hidden, rows, range, columns, merges, tables: [], pictures: [], charts: [], cellPictures: [] }
+}
+
+/** Presents sheets that are all there as a workbook. */
+export const workbookOf = (sheets: Sheet[]): Workbook => ({
+  sheets: sheets.map(sheet => ({
+    name: sheet.name,
+    hidden: sheet.hidden,
+    size: 0,
+    peekSize: () => ({ rows: sheet.rows.rowCount, columns: sheet.rows.columnCount }),
+    open: async () => sheet,
+    finish: async () => sheet,
+    styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
+  })),
+})
+
+export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 'string'): Workbook => {
+  const book = readWithLibrary(data, type)
+  const sheets = book.SheetNames.flatMap((name, position) => {
+    const sheet = book.Sheets[name]
+    return sheet ? [toSheet(name, Boolean(book.Workbook?.Sheets?.[position]?.Hidden), sheet)] : []
+  })
+  const findCell: FindCell = (name, row, column) => {
+    const sheet = sheets.find(candidate => candidate.name.toLowerCase() === name.toLowerCase())
+    return sheet ? sheet.rows.read(row, row + 1).get(row)?.cells[column] : 'missing'
+  }
+  const evaluator = createFormulaEvaluator(findCell, Boolean(book.Workbook?.WBProps?.date1904))
+  for (const { name, rows } of sheets) {
+    const all = rows.read(0, rows.rowCount)
+    if (hasOpenFormulas(all)) fillFormulas(all, name, evaluator)
+  }
+  return workbookOf(sheets)
+}

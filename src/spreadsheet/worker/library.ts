@@ -1,0 +1,60 @@
+// The only door to the workbook reader that opens what is no OOXML package, and to its number formats.
+import { read, SSF, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
+
+export type { WorkBook, WorkSheet }
+
+const encodings: Record<number, string> = {
+  866: 'ibm866',
+  874: 'windows-874',
+  932: 'shift_jis',
+  936: 'gb18030',
+  949: 'euc-kr',
+  950: 'big5',
+  1200: 'utf-16le',
+  10000: 'macintosh',
+  65001: 'utf-8',
+}
+
+// The upper halves of the two DOS code pages that no decoder of the web view knows.
+const dosCharacters: Record<number, string> = {
+  437: 'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜ¢£¥₧ƒáíóúñÑªº¿⌐¬½¼¡«»░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■ ',
+  850: 'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´­±‗¾¶§÷¸°¨·¹³²■ ',
+}
+
+const decoders = new Map<number, TextDecoder>()
+const decoderOf = (codePage: number) => {
+  const known = decoders.get(codePage)
+  if (known) return known
+  const label = encodings[codePage] ?? (codePage >= 1250 && codePage <= 1258 ? `windows-${codePage}` : 'windows-1252')
+  const decoder = new TextDecoder(label)
+  decoders.set(codePage, decoder)
+  return decoder
+}
+
+const decode = (codePage: number, data: ArrayLike<number> | string) => {
+  const bytes =
+    typeof data === 'string' ? Uint8Array.from(data, character => character.charCodeAt(0)) : Uint8Array.from(data)
+  const upper = dosCharacters[codePage]
+  if (upper) return Array.from(bytes, byte => (byte < 128 ? String.fromCharCode(byte) : upper[byte - 128])).join('')
+  return decoderOf(codePage).decode(bytes)
+}
+
+// The library brings no code pages in this form. It encodes only when it writes, which nobody here does.
+set_cptable({ utils: { decode } })
+
+/** Reads a workbook that isn't an OOXML package. Throws what the library throws. */
+export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'string'): WorkBook =>
+  read(data, { type, dense: true, cellDates: true, cellStyles: true })
+
+export const decodeRange = (text: string) => utils.decode_range(text)
+export const encodeColumn = (column: number) => utils.encode_col(column)
+
+const builtInFormats: Readonly<Record<number, string>> = { ...SSF.get_table() }
+
+/** A value by a format code, or by the id of a built-in one. Throws for a code that makes no sense. */
+export const formatValue = (format: string | number, value: unknown, date1904: boolean): string =>
+  SSF.format(typeof format === 'number' ? (builtInFormats[format] ?? 'General') : format, value, { date1904 })
+
+/** How the library's own cells show a value that was put into them. */
+export const formatLibraryCell = (cell: { t: string; v?: unknown; z?: string | number }): string =>
+  utils.format_cell(cell as Parameters<typeof utils.format_cell>[0])

@@ -1,0 +1,361 @@
+// Workbooks that are OOXML packages, strict ones and templates included.
+import { parseCellRange } from './cell-address'
+import { type CellImages, readCellImages } from './cell-images'
+import { type CellStyle, resolveCellStyle } from './cell-style'
+import { cellDisplayText } from './cell-text'
+import type { ReadReference } from './charts'
+import { readThemeColors } from './colors'
+import { readMaximumDigitWidth } from './column-widths'
+import { readDrawing } from './drawings'
+import { createFormulaEvaluator, type FindCell, type FormulaEvaluator, fillFormulas, hasOpenFormulas } from './formulas'
+import { SpreadsheetError } from './input'
+import { repairMerges } from './merges'
+import { openPackage, type WorkbookPackage } from './package'
+import { createRichTextReader } from './rich-text'
+import { createSharedStrings } from './shared-strings'
+import {
+  type CellRange,
+  type ColumnRecord,
+  createMemoryRows,
+  maxColumns,
+  type RowStore,
+  type Sheet,
+  type SheetRow,
+} from './sheet'
+import { readStyles, type WorkbookStyles } from './styles'
+import { createTableStyler, loadSheetTables } from './tables'
+import { pause, type SheetEntry, type Workbook } from './workbook'
+import { createWorksheetPart, type WorksheetPart, windowSize } from './worksheet-part'
+import { type CellContext, readWorksheetRows } from './worksheet-rows'
+import {
+  booleanAttribute,
+  findChild,
+  findChildren,
+  findDescendant,
+  findDescendants,
+  numberAttribute,
+  parseXml,
+  relationshipId,
+  type XmlElement,
+} from './xml'
+
+/** Worksheet parts up to this size have all their cells in memory; larger ones are read in windows. */
+const memoryPartSize = 2 * 1024 * 1024
+
+/** How long a large part is read before others have their turn, in milliseconds. */
+const turnLength = 30
+
+interface OoxmlContext {
+  archive: WorkbookPackage
+  theme: readonly string[]
+  styles: WorkbookStyles
+  digitWidth: number
+  cells: Omit<CellContext, 'sharedFormulas'>
+  images: CellImages | undefined
+  /** Finds cells of the sheets that are in memory. */
+  findCell: FindCell
+  evaluator: FormulaEvaluator
+  readReference: ReadReference
+  /** Brings every sheet into memory that is small enough, for the formulas that look at them. */
+  loadCells(): Promise<void>
+}
+
+/** Everything beyond cells may be broken without the reader losing the sheet. */
+const tryReading = async <Value>(what: string, fallback: Value, read: () => Value | Promise<Value>) => {
+  try {
+    return await read()
+  } catch (error) {
+    console.warn(`[paxel] Spreadsheet ${what} parsing failed; continuing with cell content.`, error)
+    return fallback
+  }
+}
+
+// --- Around the rows ---
+
+const parseHead = (head: string) => {
+  const name = /<((?:\w+:)?worksheet)[\s>]/.exec(head)?.[1]
+  return name ? parseXml(head.includes(`</${name}>`) ? head : `${head}</${name}>`) : undefined
+}
+
+const readColumns = (head: XmlElement | undefined, styleOf: (format: number) => CellStyle | undefined) => {
+  const columns: (ColumnRecord | undefined)[] = []
+  for (const element of findChildren(findChild(head, 'cols'), 'col')) {
+    const format = numberAttribute(element, 'style')
+    const column: ColumnRecord = {
+      width: numberAttribute(element, 'width'),
+      hidden: booleanAttribute(element, 'hidden') ?? false,
+      s: format ? styleOf(format) : undefined,
+    }
+    const last = Math.min(numberAttribute(element, 'max') ?? 0, maxColumns)
+    for (let index = (numberAttribute(element, 'min') ?? 1) - 1; index < last; index++)
+      columns[Math.max(0, index)] = column
+  }
+  return columns
+}
+
+const within = (value: number | undefined, most: number) => (value && value > 0 && value <= most ? value : undefined)
+
+const readLayout = (head: XmlElement | undefined, maximumDigitWidth: number) => {
+  const format = findChild(head, 'sheetFormatPr')
+  return {
+    columnWidth: within(numberAttribute(format, 'defaultColWidth'), 255),
+    rowHeightPt: within(numberAttribute(format, 'defaultRowHeight'), 409.5),
+    maximumDigitWidth,
+  }
+}
+
+const readDimension = (head: string) =>
+  parseCellRange(/<(?:\w+:)?dimension\s[^>]*?ref\s*=\s*["']([^"']+)/.exec(head)?.[1] ?? '')
+
+const readMerges = (tail: string) => {
+  const merges: CellRange[] = []
+  for (const [, ref] of tail.matchAll(/<(?:\w+:)?mergeCell\s[^>]*?ref\s*=\s*["']([^"']+)/g)) {
+    const range = parseCellRange(ref!)
+    if (range) merges.push(range)
+  }
+  return merges
+}
+
+// --- Rows ---
+
+const readAllRows = (part: WorksheetPart, cells: CellContext) => {
+  const rows = new Map<number, SheetRow>()
+  for (const window of part.windows()) {
+    for (const [row, record] of readWorksheetRows(part.readWindow(window), part.prefix, window * windowSize, cells)) {
+      rows.set(row, record)
+    }
+  }
+  return rows
+}
+
+/** Rows of a large part: read from its text whenever they are asked for, and kept by nobody here. */
+const createWindowedRows = (
+  part: WorksheetPart,
+  cells: CellContext,
+  complete: (rows: Map<number, SheetRow>) => void,
+): RowStore => ({
+  get rowCount() {
+    return part.rowCount
+  },
+  get columnCount() {
+    return part.columnCount
+  },
+  get isComplete() {
+    return part.isComplete
+  },
+  isInMemory: false,
+  async prepare(endRow) {
+    while (!part.isComplete && part.rowCount < endRow) {
+      const turnEnd = performance.now() + turnLength
+      while (!part.isComplete && part.rowCount < endRow && performance.now() < turnEnd) part.readOn()
+      await pause()
+    }
+  },
+  read(start, end) {
+    const found = new Map<number, SheetRow>()
+    for (let window = Math.floor(start / windowSize); window * windowSize < end; window++) {
+      const rows = readWorksheetRows(part.readWindow(window), part.prefix, window * windowSize, cells)
+      complete(rows)
+      for (const [row, record] of rows) if (row >= start && row < end) found.set(row, record)
+    }
+    return found
+  },
+  heightOf: part.heights.get,
+  heights: part.heights.all,
+})
+
+// --- A sheet ---
+
+const createSheetEntry = (name: string, hidden: boolean, path: string, context: OoxmlContext) => {
+  const { archive, styles, theme, cells: shared, digitWidth } = context
+  const cells: CellContext = { ...shared, sharedFormulas: new Map() }
+  let part: WorksheetPart | undefined
+  const getPart = () => (part ??= createWorksheetPart(onBytes => archive.streamPart(path, onBytes)))
+  const readHead = () => {
+    const opened = getPart()
+    while (!opened.hasHead) opened.readOn()
+    return opened.head
+  }
+
+  const sheet: Sheet = {
+    name,
+    hidden,
+    rows: createMemoryRows(new Map()),
+    columns: [],
+    merges: [],
+    tables: [],
+    pictures: [],
+    charts: [],
+    cellPictures: [],
+  }
+
+  let memoryRows: Map<number, SheetRow> | undefined
+  const cellAt = (row: number, column: number) => (memoryRows ? memoryRows.get(row)?.cells[column] : 'missing')
+
+  /** Formulas of a large sheet see the rows that are read together with them. */
+  const completeWindow = (rows: Map<number, SheetRow>) => {
+    if (!hasOpenFormulas(rows)) return
+    const findHere: FindCell = (wanted, row, column) => {
+      if (wanted !== name) return context.findCell(wanted, row, column)
+      return rows.has(row) ? rows.get(row)!.cells[column] : 'missing'
+    }
+    fillFormulas(rows, name, createFormulaEvaluator(findHere, cells.date1904))
+  }
+
+  /** Reads the cells, but neither computes formulas nor looks at what else the sheet has. */
+  const readCells = () => {
+    const opened = getPart()
+    const head = parseHead(readHead())
+    while (!opened.isComplete && (opened.size <= memoryPartSize || opened.rowCount < windowSize)) opened.readOn()
+    sheet.range = readDimension(opened.head)
+    sheet.columns = readColumns(head, cells.styleOf)
+    sheet.layout = readLayout(head, digitWidth)
+    if (opened.isComplete && opened.size <= memoryPartSize) {
+      memoryRows = readAllRows(opened, cells)
+      opened.forgetRows()
+      sheet.rows = createMemoryRows(memoryRows, opened.heights.all())
+    } else {
+      sheet.rows = createWindowedRows(opened, cells, completeWindow)
+    }
+  }
+  let reading: Promise<void> | undefined
+  const loadCells = () => (reading ??= (async () => readCells())())
+
+  const readObjects = async () => {
+    const relationships = await tryReading('relationship', [], () => archive.readPartRelationships(path))
+    sheet.tables = loadSheetTables(archive, relationships, theme, styles)
+    for (const { type, target } of relationships) {
+      if (!type.endsWith('/drawing')) continue
+      const drawing = await tryReading('drawing', undefined, () => readDrawing(archive, target, context.readReference))
+      sheet.pictures.push(...(drawing?.pictures ?? []))
+      sheet.charts.push(...(drawing?.charts ?? []))
+    }
+  }
+  /** What follows the rows in the part, or needs all of them. */
+  const readEnd = () => {
+    const { s, e } = sheet.range ?? { s: { r: 0, c: 0 }, e: { r: -1, c: -1 } }
+    const last = { r: Math.max(e.r, sheet.rows.rowCount - 1), c: Math.max(e.c, sheet.rows.columnCount - 1) }
+    const range = last.r < 0 ? undefined : { s: { r: Math.min(s.r, 0), c: Math.min(s.c, 0) }, e: last }
+    const { merges, issue } = repairMerges(readMerges(getPart().tail), range)
+    sheet.merges = merges
+    if (issue) console.warn(`[paxel] Recovered a workbook with invalid merge metadata: ${issue}`)
+    if (context.images && !context.images.isEmpty && memoryRows) sheet.cellPictures = context.images.findIn(memoryRows)
+  }
+
+  let opening: Promise<Sheet> | undefined
+  let finishing: Promise<Sheet> | undefined
+  const open = async () => {
+    await loadCells()
+    if (memoryRows && hasOpenFormulas(memoryRows)) {
+      await context.loadCells()
+      fillFormulas(memoryRows, name, context.evaluator)
+    }
+    await readObjects()
+    if (sheet.rows.isComplete) readEnd()
+    return sheet
+  }
+  let styler: ReturnType<typeof createTableStyler> | undefined
+
+  const entry: SheetEntry = {
+    name,
+    hidden,
+    size: archive.sizeOf(path),
+    peekSize() {
+      const range = readDimension(readHead())
+      return range && { rows: range.e.r + 1, columns: range.e.c + 1 }
+    },
+    open: () => (opening ??= open()),
+    finish: () =>
+      (finishing ??= (async () => {
+        const wasComplete = (await entry.open()).rows.isComplete
+        if (wasComplete) return sheet
+        await sheet.rows.prepare(Number.POSITIVE_INFINITY)
+        readEnd()
+        return sheet
+      })()),
+    styling: {
+      resolveStyle(row, column, style) {
+        styler ??= createTableStyler(sheet.tables, styles)
+        return styler(row, column, style)
+      },
+      readRichText: createRichTextReader(theme),
+    },
+  }
+  return { entry, loadCells, sheet, cellAt }
+}
+
+// --- The workbook ---
+
+const mainPartTypes = /\/officeDocument$/i
+
+/** Opens a package. Nothing is read of its sheets yet. Throws when there is no workbook in it. */
+export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | undefined> => {
+  const archive = openPackage(data)
+  const path =
+    archive.readPartRelationships('').find(({ type }) => mainPartTypes.test(type))?.target ?? 'xl/workbook.xml'
+  if (!archive.has(path) || path.endsWith('.bin')) return undefined
+  const workbook = archive.readPartXml(path)
+  if (workbook?.name !== 'workbook') throw new SpreadsheetError('not-a-spreadsheet', 'The file is no workbook.')
+
+  const relationships = archive.readPartRelationships(path)
+  const partOf = (type: string) => relationships.find(relationship => relationship.type.endsWith(type))?.target ?? ''
+  const themePart = await tryReading('theme', undefined, () => archive.readPartXml(partOf('/theme')))
+  const theme = readThemeColors(findDescendant(themePart, 'clrScheme'))
+  const stylesPart = await tryReading('style', undefined, () => archive.readPartXml(partOf('/styles')))
+  const styles = readStyles(stylesPart, theme)
+  const cellStyles: (CellStyle | undefined)[] = []
+  const date1904 = booleanAttribute(findChild(workbook, 'workbookPr'), 'date1904') ?? false
+
+  const findCell: FindCell = (name, row, column) => {
+    const found = sheets.find(({ entry }) => entry.name.toLowerCase() === name.toLowerCase())
+    return found ? found.cellAt(row, column) : 'missing'
+  }
+
+  let strings: ReturnType<typeof createSharedStrings> | undefined
+  const context: OoxmlContext = {
+    archive,
+    theme,
+    styles,
+    digitWidth: readMaximumDigitWidth(styles),
+    cells: {
+      strings: {
+        get: index => (strings ??= createSharedStrings(archive.readText(partOf('/sharedStrings')))).get(index),
+      },
+      styleOf: format => (cellStyles[format] ??= resolveCellStyle(styles, styles.CellXf[format])),
+      formatOf: id => styles.NumberFmt.get(id) ?? id,
+      date1904,
+    },
+    images: await tryReading('cell image', undefined, () => readCellImages(archive, path)),
+    findCell,
+    evaluator: createFormulaEvaluator(findCell, date1904),
+    async readReference({ sheetName, s, e }, asShown) {
+      const target = sheets.find(({ entry }) => entry.name === sheetName)
+      if (!target) return []
+      await target.loadCells()
+      const { rows } = target.sheet
+      await rows.prepare(e.r + 1)
+      const found = rows.read(s.r, e.r + 1)
+      const texts: string[] = []
+      for (let row = s.r; row <= e.r; row++) {
+        for (let column = s.c; column <= e.c; column++) {
+          const cell = found.get(row)?.cells[column]
+          texts.push(asShown ? cellDisplayText(cell) : String(cell?.v ?? ''))
+        }
+      }
+      return texts
+    },
+    async loadCells() {
+      for (const { entry, loadCells } of sheets) if (entry.size <= memoryPartSize) await loadCells()
+    },
+  }
+
+  const sheets = findDescendants(workbook, 'sheet').flatMap(element => {
+    const name = element.attributes.get('name')
+    const id = relationshipId(element)
+    const part = relationships.find(relationship => relationship.id === id)
+    if (!name || !part?.type.endsWith('/worksheet') || !archive.has(part.target)) return []
+    const hidden = /hidden/i.test(element.attributes.get('state') ?? '')
+    return [createSheetEntry(name, hidden, part.target, context)]
+  })
+  return { sheets: sheets.map(({ entry }) => entry) }
+}

@@ -1,0 +1,214 @@
+// A window of rows as the view gets it, and with the first one what belongs to the whole sheet.
+import type {
+  CellFormat,
+  ColumnDescriptor,
+  MergeSpan,
+  PlacedChart,
+  PlacedImage,
+  Placement,
+  RichTextRun,
+  SheetPage,
+  SheetStructure,
+  Sizes,
+} from '../protocol'
+import { columnLetters } from './cell-address'
+import { alignmentClassName, cellStyleToCss } from './cell-css'
+import type { CellStyle } from './cell-style'
+import { cellDisplayText } from './cell-text'
+import { autoFitColumns, columnWidthPx, sheetDefaults } from './column-widths'
+import type { AnchorMarker, CellRange, CellRecord, DrawingAnchor, Sheet, SheetRow } from './sheet'
+
+const emuPerPixel = 9525
+const fallbackSize = { width: 480, height: 288 }
+
+export interface PageWindow {
+  startRow: number
+  pageSize: number
+  totalRows: number
+  totalCols: number
+}
+
+/** What the cells of the sheet's workbook have in common. */
+export interface PageStyling {
+  /** The style of a cell together with what tables give it. */
+  resolveStyle(row: number, column: number, style: CellStyle | undefined): CellStyle | undefined
+  readRichText(cell: CellRecord): RichTextRun[] | undefined
+}
+
+/** How many formats a page holds at most for cells that its rows don't have; such a page can't be seen at once. */
+const maxSurroundingFormats = 200_000
+
+interface StyleFormat {
+  format: CellFormat
+  /** An empty cell of this format shows something. */
+  showsEmpty: boolean
+}
+
+const createFormat = (style: CellStyle): StyleFormat | undefined => {
+  const className = alignmentClassName(style.alignment)
+  const css = cellStyleToCss(style)
+  if (!className && !css) return undefined
+  const showsEmpty = Object.keys(css ?? {}).some(key => key === 'backgroundColor' || key.startsWith('border'))
+  return { format: { ...(className && { className }), style: css ?? {} }, showsEmpty }
+}
+
+const toSpan = ({ s, e }: CellRange, startRow: number): MergeSpan => ({
+  row: s.r - startRow,
+  col: s.c,
+  rowspan: e.r - s.r + 1,
+  colspan: e.c - s.c + 1,
+})
+
+/** Makes the formats of one sheet's cells. The same style gives the same record, which is then sent once. */
+const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
+  const formats = new Map<CellStyle, StyleFormat | undefined>()
+  const formatOf = (style: CellStyle | undefined) => {
+    if (!style) return undefined
+    if (!formats.has(style)) formats.set(style, createFormat(style))
+    return formats.get(style)
+  }
+  return (row: number, column: number, cell: CellRecord | undefined, around: CellStyle | undefined) => {
+    const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around)) ?? {}
+    const richText = cell?.r ? readRichText(cell) : undefined
+    if (richText) return { ...format, style: format?.style ?? {}, richText }
+    return showsEmpty || cellDisplayText(cell) ? format : undefined
+  }
+}
+
+export const buildSheetPage = (sheet: Sheet, window: PageWindow, styling: PageStyling): SheetPage => {
+  const { totalRows, totalCols, pageSize } = window
+  const startRow = Math.min(Math.max(0, window.startRow), Math.max(totalRows - 1, 0))
+  const endRow = Math.min(startRow + Math.max(1, pageSize), totalRows)
+  const rows = sheet.rows.read(startRow, endRow)
+  const pictureCells = new Set(sheet.cellPictures.map(({ row, col }) => `${row}-${col}`))
+  const formatCell = createFormatter(styling)
+  const styledColumns = sheet.columns.flatMap((column, index) => (column?.s && index < totalCols ? [index] : []))
+  const tableColumns = sheet.tables.flatMap(({ range: { s, e } }) =>
+    e.r < startRow || s.r >= endRow ? [] : Array.from({ length: e.c - s.c + 1 }, (_, index) => s.c + index),
+  )
+  const styledEnd = Math.min(totalCols, Math.floor(maxSurroundingFormats / Math.max(1, endRow - startRow)))
+  const alwaysStyled = [...new Set([...styledColumns, ...tableColumns])].filter(column => column < styledEnd)
+
+  const data: string[][] = []
+  const cell: SheetPage['cell'] = {}
+  const addFormat = (row: number, column: number, record: SheetRow | undefined) => {
+    const around = record?.style ?? sheet.columns[column]?.s
+    const format = formatCell(row, column, record?.cells[column], around)
+    if (format) cell[`${row - startRow}-${column}`] = format
+  }
+  for (let row = startRow; row < endRow; row++) {
+    const record = rows.get(row)
+    const texts: string[] = []
+    const columns = Math.min(record?.cells.length ?? 0, totalCols)
+    for (let column = 0; column < columns; column++) {
+      const text = cellDisplayText(record!.cells[column])
+      if (text && !pictureCells.has(`${row}-${column}`)) {
+        while (texts.length < column) texts.push('')
+        texts.push(text)
+      }
+      addFormat(row, column, record)
+    }
+    data.push(texts)
+    if (record?.style) for (let column = columns; column < styledEnd; column++) addFormat(row, column, record)
+    else for (const column of alwaysStyled) if (column >= columns) addFormat(row, column, record)
+  }
+
+  const defaults = sheetDefaults(sheet.layout)
+  const heights = Array.from({ length: endRow - startRow }, (_, index) => sheet.rows.heightOf(startRow + index))
+  return {
+    defaults,
+    data,
+    cell,
+    merge: sheet.merges.filter(({ s }) => s.r >= startRow && s.r < endRow).map(merge => toSpan(merge, startRow)),
+    rowHeights: heights.some(height => height !== undefined) ? heights : defaults.rowHeight,
+    meta: { startRow, endRow, pageSize, totalRows, totalCols, complete: sheet.rows.isComplete },
+  }
+}
+
+// --- The whole sheet ---
+
+const hasObjects = ({ pictures, charts, cellPictures }: Sheet) =>
+  pictures.length + charts.length + cellPictures.length > 0
+
+/** Widths as the file has them; columns without one fit their content where the file says nothing about the sheet. */
+const getColumnWidths = (sheet: Sheet, totalRows: number, totalCols: number): Sizes => {
+  const own = Array.from({ length: totalCols }, (_, column) =>
+    columnWidthPx(sheet.columns[column], sheet.layout?.maximumDigitWidth),
+  )
+  const isFitted = !sheet.layout && !hasObjects(sheet) && own.includes(undefined)
+  const fitted = isFitted ? autoFitColumns(sheet, totalRows, totalCols) : []
+  const widths = own.map((width, column) => width ?? fitted[column])
+  return widths.some(width => width !== undefined) ? widths : sheetDefaults(sheet.layout).colWidth
+}
+
+const describeColumns = ({ columns }: Sheet, totalCols: number): ColumnDescriptor[] =>
+  Array.from({ length: totalCols }, (_, index) => ({
+    key: index + 1,
+    title: columnLetters(index),
+    hidden: columns[index]?.hidden ?? false,
+    editor: false,
+    className: alignmentClassName(columns[index]?.s?.alignment),
+    renderer: 'styleRender',
+  }))
+
+/** Where each row or column begins: the answer adds up only once, however many objects are placed. */
+const createOffsets = (sizes: Sizes | undefined, defaultSize: number, count: number) => {
+  const offsets = new Float64Array(count + 1)
+  for (let index = 0; index < count; index++) {
+    const own = typeof sizes === 'number' ? sizes : sizes?.[index]
+    offsets[index + 1] = offsets[index]! + (own !== undefined && own >= 0 ? own : defaultSize)
+  }
+  return (index: number) =>
+    index <= count ? offsets[Math.max(0, index)]! : offsets[count]! + (index - count) * defaultSize
+}
+
+/** Answers where anchored objects lie. */
+const createPlacer = (columnOffset: (column: number) => number, rowOffset: (row: number) => number) => {
+  const place = ({ row, col, rowOff, colOff }: AnchorMarker) => ({
+    left: columnOffset(col) + colOff / emuPerPixel,
+    top: rowOffset(row) + rowOff / emuPerPixel,
+  })
+  return ({ from, pos, to, ext }: DrawingAnchor): Placement => {
+    const start = from ? place(from) : { left: (pos?.x ?? 0) / emuPerPixel, top: (pos?.y ?? 0) / emuPerPixel }
+    const end = to
+      ? place(to)
+      : { left: start.left + (ext?.cx ?? 0) / emuPerPixel, top: start.top + (ext?.cy ?? 0) / emuPerPixel }
+    const size = (length: number, fallback: number) => Math.max(1, length > 0 ? length : fallback)
+    return {
+      left: Math.max(0, start.left),
+      top: Math.max(0, start.top),
+      width: size(end.left - start.left, fallbackSize.width),
+      height: size(end.top - start.top, fallbackSize.height),
+      row: from?.row ?? 0,
+      col: from?.col ?? 0,
+    }
+  }
+}
+
+export const buildSheetStructure = (
+  sheet: Sheet,
+  { totalRows, totalCols }: Pick<PageWindow, 'totalRows' | 'totalCols'>,
+): SheetStructure => {
+  const defaults = sheetDefaults(sheet.layout)
+  const colWidths = getColumnWidths(sheet, totalRows, totalCols)
+  const rowHeights = sheet.rows.heights()
+  const structure: SheetStructure = {
+    merge: sheet.merges.map(merge => toSpan(merge, 0)),
+    colWidths,
+    columns: describeColumns(sheet, totalCols),
+    ...(rowHeights && { rowHeights }),
+  }
+  if (!hasObjects(sheet)) return structure
+  const columnOffset = createOffsets(colWidths, defaults.colWidth, totalCols)
+  const rowOffset = createOffsets(rowHeights, defaults.rowHeight, totalRows)
+  const place = createPlacer(columnOffset, rowOffset)
+  const images: PlacedImage[] = sheet.pictures.map(({ anchor, ...picture }) => ({ ...picture, ...place(anchor) }))
+  for (const picture of sheet.cellPictures) {
+    const { row, col } = picture
+    const [left, top] = [columnOffset(col), rowOffset(row)]
+    const [width, height] = [columnOffset(col + 1) - left, rowOffset(row + 1) - top]
+    if (width > 0 && height > 0) images.push({ ...picture, left, top, width, height })
+  }
+  const charts: PlacedChart[] = sheet.charts.map(({ anchor, ...chart }) => ({ ...chart, ...place(anchor) }))
+  return { ...structure, ...(images.length && { images }), ...(charts.length && { charts }) }
+}
