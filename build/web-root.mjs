@@ -10,6 +10,7 @@ import { fileURLToPath } from 'node:url'
 export const scripts = [
   { from: 'office/compatibility.ts', to: 'office/compatibility.js' },
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
+  { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
   { from: 'src/word/worker/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
   { from: 'node_modules/pdfjs-dist/legacy/build/pdf.worker.mjs', to: 'office/vendor/pdf/pdf.worker.mjs' },
   { from: 'src/markdown/math/math.ts', to: 'vantor/markdown/math/math.js' },

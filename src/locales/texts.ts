@@ -417,6 +417,24 @@ export const texts = {
     'Excel の解析に失敗しました',
     'Excel konnte nicht analysiert werden',
   ],
+  'spreadsheet.error.encrypted': [
+    'This workbook is protected with a password and can’t be shown.',
+    '此工作簿受密码保护，无法显示。',
+    'このブックはパスワードで保護されているため、表示できません。',
+    'Diese Arbeitsmappe ist mit einem Passwort geschützt und kann nicht angezeigt werden.',
+  ],
+  'spreadsheet.error.notSpreadsheet': [
+    'This file is not a spreadsheet, although its name says so.',
+    '此文件并非电子表格，尽管其文件名如此表示。',
+    'このファイル名は表計算ファイルを示していますが、内容は異なります。',
+    'Diese Datei ist keine Tabelle, auch wenn ihr Name es sagt.',
+  ],
+  'spreadsheet.error.damaged': [
+    'This workbook is damaged and can’t be read.',
+    '此工作簿已损坏，无法读取。',
+    'このブックは破損しているため、読み取れません。',
+    'Diese Arbeitsmappe ist beschädigt und kann nicht gelesen werden.',
+  ],
   'spreadsheet.error.workerFailed': [
     'Excel Worker failed',
     'Excel Worker 运行失败',

@@ -1,4 +1,5 @@
 import { pdfRendererPackage } from '../../pdf/package'
+import { spreadsheetRendererPackage } from '../../spreadsheet/package'
 import { extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
 import { wordRendererPackage } from '../../word/package'
 import { mountViewer } from '..'
@@ -7,7 +8,12 @@ import { connectPdfHost } from './pdf-host'
 import { presentationRendererPackage } from './presentation-package'
 import { hostStyle } from './style'
 
-const renderers: RendererPackage[] = [wordRendererPackage, presentationRendererPackage, pdfRendererPackage]
+const renderers: RendererPackage[] = [
+  wordRendererPackage,
+  spreadsheetRendererPackage,
+  presentationRendererPackage,
+  pdfRendererPackage,
+]
 
 const docxType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 

@@ -39,7 +39,11 @@ export const composeFontShorthand = ({ fontFamily, fontSize, fontWeight, fontSty
 
 /** Whether light text reads better on a colour. */
 const isDark = (color: string) => {
-  const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as [number, number, number]
+  const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as [
+    number,
+    number,
+    number,
+  ]
   return red * 299 + green * 587 + blue * 114 < 128_000
 }
 

@@ -7,7 +7,14 @@ export interface CellTextStyle extends GridCellStyle {
   padding: number
 }
 
-const flexPlace = { left: 'flex-start', top: 'flex-start', center: 'center', middle: 'center', right: 'flex-end', bottom: 'flex-end' }
+const flexPlace = {
+  left: 'flex-start',
+  top: 'flex-start',
+  center: 'center',
+  middle: 'center',
+  right: 'flex-end',
+  bottom: 'flex-end',
+}
 
 const createRun = (page: Document, run: RichTextRun, zoom: number) => {
   const element = page.createElement('span')

@@ -67,7 +67,12 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
   const getLook = ({ rowIndex, colIndex }: GridCell): GridCellLook | undefined => {
     if (!isRowLoaded(state, rowIndex)) return placeholder
     const mark = searchCell(rowIndex, colIndex - 1)
-    const span: GridSpan = mergeAt(state, rowIndex, colIndex) ?? { row: rowIndex, col: colIndex, rowspan: 1, colspan: 1 }
+    const span: GridSpan = mergeAt(state, rowIndex, colIndex) ?? {
+      row: rowIndex,
+      col: colIndex,
+      rowspan: 1,
+      colspan: 1,
+    }
     const borders = resolveCellBorders(span, styleAt)
     const backgroundColor = mark ? markColors[mark] : styleAt(rowIndex, colIndex)?.backgroundColor
     return {

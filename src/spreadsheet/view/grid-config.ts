@@ -1,8 +1,8 @@
+import { columnLetters } from '../worker/cell-address'
 import { headerFont } from './cell-look'
 import type { GridColumn, GridConfig, GridRows } from './grid/config'
 import { type AdapterSettings, createGridCallbacks } from './grid-adapter'
-import { columnLetters } from '../worker/cell-address'
-import { gridRows, normalizeRowHeight, rowHeight, type VirtualSheetState } from './sheet-state'
+import { gridRows, rowHeight, type VirtualSheetState } from './sheet-state'
 import { scaleColumns, scaleFont, scaleSize } from './zoom-scale'
 
 export const headerHeight = 34
@@ -34,7 +34,7 @@ export const buildGridConfig = (settings: GridConfigSettings): GridConfig => {
   return {
     ...(darkMode ? darkColors : lightColors),
     HEADER_HEIGHT: scaleSize(headerHeight, zoom),
-    CELL_HEIGHT: scaleSize(normalizeRowHeight(state.defaults.rowHeight, 20), zoom),
+    CELL_HEIGHT: state.defaults.rowHeight * zoom,
     HEADER_FONT: scaleFont(headerFont, zoom),
     SELECT_ROW_COL_BG_COLOR: 'rgba(33, 163, 102, 0.1)',
     SELECT_AREA_COLOR: 'rgba(33, 163, 102, 0.14)',
@@ -52,7 +52,7 @@ export const buildGridConfig = (settings: GridConfigSettings): GridConfig => {
 /** Size of all cells and headers, without zoom. */
 export const contentSize = (state: VirtualSheetState) => {
   const width = state.columns.reduce((sum, column) => sum + (column.hide ? 0 : column.width), 0)
-  const usual = normalizeRowHeight(state.defaults.rowHeight, 20)
+  const usual = state.defaults.rowHeight
   let height = headerHeight + state.totalRows * usual
   if (typeof state.rowHeights !== 'number' || state.rowHeightOverrides.size) {
     const own = typeof state.rowHeights === 'number' ? 0 : (state.rowHeights?.length ?? 0)
@@ -70,20 +70,23 @@ interface FillSettings {
 }
 
 /** The sheet's columns and rows at a zoom, followed by blank ones until the area is full. */
-export const fillViewport = ({ state, zoom, area }: FillSettings): { columns: readonly GridColumn[]; rows: GridRows } => {
-  const scale = (size: number) => scaleSize(size, zoom)
+export const fillViewport = ({
+  state,
+  zoom,
+  area,
+}: FillSettings): { columns: readonly GridColumn[]; rows: GridRows } => {
   const columns = scaleColumns(state.columns, zoom)
-  if (!area) return { columns, rows: gridRows(state, state.totalRows, scale) }
+  if (!area) return { columns, rows: gridRows(state, state.totalRows, zoom) }
   const size = contentSize(state)
-  const width = Math.max(1, Math.ceil(state.defaults.colWidth))
-  const height = scale(normalizeRowHeight(state.defaults.rowHeight, 20))
+  const width = Math.max(1, state.defaults.colWidth) * zoom
+  const height = state.defaults.rowHeight * zoom
   const missing = (space: number, each: number, most: number) =>
     Math.min(Math.max(0, most), Math.max(0, Math.ceil(space / each)))
   const extraRows = missing(area.height - size.height * zoom, height, maxRows - state.totalRows)
-  const extraColumns = missing(area.width - size.width * zoom, scale(width), maxColumns - state.totalCols)
+  const extraColumns = missing(area.width - size.width * zoom, width, maxColumns - state.totalCols)
   const fillers = Array.from({ length: extraColumns }, (_, index): GridColumn => {
     const column = state.totalCols + index
-    return { key: `c${column}`, title: columnLetters(column), width: scale(width), align: 'left', verticalAlign: 'middle' }
+    return { key: `c${column}`, title: columnLetters(column), width, align: 'left', verticalAlign: 'middle' }
   })
-  return { columns: [...columns, ...fillers], rows: gridRows(state, state.totalRows + extraRows, scale) }
+  return { columns: [...columns, ...fillers], rows: gridRows(state, state.totalRows + extraRows, zoom) }
 }

@@ -1,7 +1,7 @@
 // What the view knows of one sheet: its columns and merges, and the windows of rows that have arrived.
 import type { CellFormat, MergeSpan, PlacedChart, PlacedImage, SheetPage, Sizes } from '../protocol'
-import type { GridColumn, GridRows, GridSpan } from './grid/config'
 import { buildSheetColumns } from './columns'
+import type { GridColumn, GridRows, GridSpan } from './grid/config'
 
 export const windowSize = 500
 const windowsAhead = 3
@@ -9,8 +9,6 @@ const windowsBehind = 1
 
 /** Rows far from the reader are let go beyond this many windows and come again when they are needed. */
 const maxWindows = 40
-
-const minRowHeight = 8
 
 export interface SheetDefaults {
   rowHeight: number
@@ -67,12 +65,6 @@ export const planRowWindows = ({ startRow, endRow, direction, totalRows }: Visib
     plan.add(windowStartOf(pivot - direction * step * windowSize, totalRows))
   }
   return [...plan]
-}
-
-/** Whole pixels, no smaller than can be seen; 0 for a hidden row. */
-export const normalizeRowHeight = (height: number | undefined, fallback: number) => {
-  if (Number.isFinite(height) && height! <= 0) return 0
-  return Math.max(minRowHeight, Math.ceil(Number.isFinite(height) ? height! : fallback))
 }
 
 /** Tells whether a sheet begins with a row of titles: words over data. */
@@ -164,14 +156,14 @@ export const rowHeight = (state: VirtualSheetState, row: number) => {
   const set = state.rowHeightOverrides.get(row)
   if (set !== undefined) return set
   const own = typeof state.rowHeights === 'number' ? undefined : state.rowHeights?.[row]
-  return own !== undefined && own >= 0 ? normalizeRowHeight(own, state.defaults.rowHeight) : undefined
+  return own !== undefined && own >= 0 ? own : undefined
 }
 
 /** The sheet's rows for the grid, and blank ones after them up to `length`. */
-export const gridRows = (state: VirtualSheetState, length: number, scale: (size: number) => number): GridRows => ({
+export const gridRows = (state: VirtualSheetState, length: number, zoom: number): GridRows => ({
   length,
   heightOf(row) {
     const height = row < state.totalRows ? rowHeight(state, row) : undefined
-    return height === undefined ? undefined : height && scale(height)
+    return height === undefined ? undefined : height * zoom
   },
 })

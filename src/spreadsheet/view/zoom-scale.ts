@@ -3,10 +3,9 @@ import type { GridBorder, GridColumn } from './grid/config'
 export const minZoom = 0.25
 export const maxZoom = 2.5
 
-export const clampZoomScale = (zoom: number) =>
-  Number.isFinite(zoom) ? Math.min(Math.max(zoom, minZoom), maxZoom) : 1
+export const clampZoomScale = (zoom: number) => (Number.isFinite(zoom) ? Math.min(Math.max(zoom, minZoom), maxZoom) : 1)
 
-/** A length at a zoom, in whole pixels and never nothing. */
+/** The size of a single thing at a zoom, in whole pixels and never nothing. */
 export const scaleSize = (size: number, zoom: number) => Math.max(1, Math.round(size * zoom))
 
 export const scaleFont = (font: string, zoom: number) =>
@@ -16,4 +15,4 @@ export const scaleBorder = (border: GridBorder | undefined, zoom: number) =>
   border && { ...border, width: Math.max(0.5, border.width * zoom) }
 
 export const scaleColumns = (columns: readonly GridColumn[], zoom: number): readonly GridColumn[] =>
-  zoom === 1 ? columns : columns.map(column => ({ ...column, width: column.width && scaleSize(column.width, zoom) }))
+  zoom === 1 ? columns : columns.map(column => ({ ...column, width: column.width * zoom }))

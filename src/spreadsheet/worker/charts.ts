@@ -9,8 +9,8 @@ import {
   findDescendant,
   findDescendants,
   numberAttribute,
-  textContent,
   readVal,
+  textContent,
   type XmlElement,
 } from './xml'
 

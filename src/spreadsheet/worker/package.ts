@@ -1,7 +1,9 @@
 // The ZIP package of an OOXML workbook. Only its directory is read at once; parts are unpacked when they are asked for.
 import { Inflate, inflateSync } from 'fflate'
 import { BinaryReader } from '../../codecs/core/binary'
-import { bytesToBase64 } from '../../codecs/core/utils'
+import { tiffToPng } from '../../codecs/core/tiff'
+import { dataUrlFromBytes } from '../../codecs/core/utils'
+import { convertMetafileToSvg } from '../../codecs/core/vector'
 import { parseXml, type XmlElement } from './xml'
 
 interface Entry {
@@ -104,6 +106,38 @@ const contentTypesByExtension: Record<string, string> = {
 
 const extensionOf = (path: string) => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 
+export interface PackagePicture {
+  /** A data URI. */
+  src: string
+  contentType: string
+}
+
+const isTiff = ([first, second, third, fourth]: Uint8Array) =>
+  (first === 0x49 && second === 0x49 && third === 0x2a && !fourth) ||
+  (first === 0x4d && second === 0x4d && !third && fourth === 0x2a)
+
+const maxTiffSize = 32 * 1024 * 1024
+const maxTiffPixels = 24_000_000
+
+/** A picture in a form that web views show; one that can't be converted stays as it is. */
+const toShownPicture = (bytes: Uint8Array, contentType: string): PackagePicture => {
+  try {
+    if ((/tiff?/i.test(contentType) || isTiff(bytes)) && bytes.length <= maxTiffSize) {
+      const image = tiffToPng(bytes, { maxDecodedBytes: maxTiffPixels * 4 })
+      return { src: dataUrlFromBytes(image.bytes, image.mimeType), contentType: image.mimeType }
+    }
+    if (/[ew]mf/i.test(contentType)) {
+      const drawing = convertMetafileToSvg(/wmf/i.test(contentType) ? 'image/wmf' : 'image/emf', bytes, {
+        tolerant: true,
+      })
+      if (drawing) return { src: drawing.dataUrl, contentType: drawing.mime }
+    }
+  } catch (error) {
+    console.warn('[paxel] A picture of the workbook could not be converted.', error)
+  }
+  return { src: dataUrlFromBytes(bytes, contentType), contentType }
+}
+
 /** Opens a package; paths compare without regard to case. Throws when its directory is missing. */
 export const openPackage = (input: ArrayBuffer | Uint8Array) => {
   const reader = new BinaryReader(input)
@@ -158,12 +192,11 @@ export const openPackage = (input: ArrayBuffer | Uint8Array) => {
     return contentTypes.get(partKey(path)) ?? contentTypes.get(`*.${extension}`) ?? contentTypesByExtension[extension]
   }
 
-  const pictures = new Map<string, { src: string; contentType: string } | undefined>()
+  const pictures = new Map<string, PackagePicture | undefined>()
   const encodePicture = (path: string) => {
     const bytes = readBytes(path)
     const contentType = contentTypeOf(path)
-    if (!bytes || !contentType?.startsWith('image/')) return undefined
-    return { src: `data:${contentType};base64,${bytesToBase64(bytes)}`, contentType }
+    return bytes && contentType?.startsWith('image/') ? toShownPicture(bytes, contentType) : undefined
   }
 
   return {

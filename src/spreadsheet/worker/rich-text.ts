@@ -2,7 +2,7 @@ import type { RichTextRun } from '../protocol'
 import { type ColorTables, INDEXED_PALETTE, readColor, resolveCellColor } from './colors'
 import { unescapeCharacters } from './shared-strings'
 import type { CellRecord } from './sheet'
-import { findChild, findChildren, numberAttribute, parseXml, textContent, readVal, type XmlElement } from './xml'
+import { findChild, findChildren, numberAttribute, parseXml, readVal, textContent, type XmlElement } from './xml'
 
 const maxLength = 1_000_000
 const maxRuns = 10_000

@@ -1,10 +1,11 @@
 // The markup of rows as records. Half a million cells go through here when a workbook is searched, so the common cell,
 // with a place, a format and a value, is read by positions; patterns only read what is rarer.
+
+import type { CellStyle } from './cell-style'
 import { formatCellValue } from './cell-text'
 import { moveFormula } from './formulas'
 import { readStringItem, type SharedStrings } from './shared-strings'
 import { type CellRecord, maxColumns, maxRows, type SheetRow } from './sheet'
-import type { CellStyle } from './cell-style'
 import { decodeEntities } from './xml'
 
 /** What cells refer to. */
@@ -40,7 +41,8 @@ const readCellTag = (xml: string, start: number, end: number): CellTag => {
       else if (name === letterT) tag.type = xml.slice(at + 2, close)
       else if (name === letterR) {
         let column = 0
-        for (let place = at + 2; xml.charCodeAt(place) > 0x40; place++) column = column * 26 + (xml.charCodeAt(place) & 31)
+        for (let place = at + 2; xml.charCodeAt(place) > 0x40; place++)
+          column = column * 26 + (xml.charCodeAt(place) & 31)
         tag.column = column - 1
       }
     } else if (name === letterM && xml.charCodeAt(at - 2) === letterV) tag.metadata = Number(xml.slice(at + 2, close))
@@ -88,7 +90,14 @@ const contentPattern = /<(?:\w+:)?(f|v|is)(?:\s([^>]*))?>([\s\S]*?)<\/(?:\w+:)?\
 const sharedPattern = /\bsi\s*=\s*["'](\d+)/
 
 /** Reads a cell that holds more than a plain value: a formula, or its own text. */
-const readContent = (cell: CellRecord, type: string, inside: string, row: number, column: number, context: CellContext) => {
+const readContent = (
+  cell: CellRecord,
+  type: string,
+  inside: string,
+  row: number,
+  column: number,
+  context: CellContext,
+) => {
   let value: string | undefined
   for (const [, name, attributes = '', text = ''] of inside.matchAll(contentPattern)) {
     if (name === 'v') value = text

@@ -8,7 +8,10 @@ export interface Axis {
   at(position: number): number
 }
 
-/** Adds the sizes up once, so that a million rows cost a few milliseconds and every later question next to nothing. */
+/**
+ * Adds the sizes up once, so that a million rows cost a few milliseconds and every later question next to nothing. Sizes
+ * may be fractions; starts are whole pixels, and no rounding adds up.
+ */
 export const createAxis = (count: number, sizeOf: (index: number) => number): Axis => {
   const starts = new Float64Array(count + 1)
   for (let index = 0; index < count; index++) starts[index + 1] = starts[index]! + sizeOf(index)
@@ -16,9 +19,9 @@ export const createAxis = (count: number, sizeOf: (index: number) => number): Ax
   const limit = (index: number) => Math.min(Math.max(index, 0), count)
   return {
     count,
-    total,
-    start: index => starts[limit(index)]!,
-    size: index => starts[limit(index + 1)]! - starts[limit(index)]!,
+    total: Math.round(total),
+    start: index => Math.round(starts[limit(index)]!),
+    size: index => Math.round(starts[limit(index + 1)]!) - Math.round(starts[limit(index)]!),
     at(position) {
       const wanted = Math.min(Math.max(position, 0), total - 0.5)
       let low = 0

@@ -94,7 +94,8 @@ export interface GridConfig {
 
 export interface GridEvents {
   scroll: undefined
-  resize: undefined
+  /** The grid was drawn, at this place and size. */
+  paint: undefined
   columnResize: { key: string; width: number }
   rowResize: { rowIndex: number; height: number }
 }

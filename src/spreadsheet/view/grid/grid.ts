@@ -76,6 +76,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       else context.fillRect(0, resizeLine.at - 1, width, 2)
     }
     cellLayer.draw(frame, [...blocks, ...spillingBlocks(frame)])
+    emit('paint', undefined)
   }
   const requestPaint = () => {
     frameRequest ||= requestAnimationFrame(paint)
@@ -138,13 +139,15 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       if (config.ENABLE_RESIZE_ROW && point.x < indexWidth && point.y > config.HEADER_HEIGHT) {
         const at = point.y - config.HEADER_HEIGHT + y
         const index = rowAxis.at(at - resizeReach)
-        if (Math.abs(rowAxis.start(index + 1) - at) <= resizeReach) return { kind: 'row', index, size: rowAxis.size(index) }
+        if (Math.abs(rowAxis.start(index + 1) - at) <= resizeReach)
+          return { kind: 'row', index, size: rowAxis.size(index) }
       }
       return undefined
     },
     onDrag({ kind, index }, size) {
       const { x, y } = scroller.position
-      const start = kind === 'column' ? indexWidth + columnAxis.start(index) - x : config.HEADER_HEIGHT + rowAxis.start(index) - y
+      const start =
+        kind === 'column' ? indexWidth + columnAxis.start(index) - x : config.HEADER_HEIGHT + rowAxis.start(index) - y
       resizeLine = { kind, at: start + size }
       requestPaint()
     },

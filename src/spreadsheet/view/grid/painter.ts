@@ -100,7 +100,14 @@ const drawHeaders = (context: CanvasRenderingContext2D, frame: Frame, selected: 
   context.textAlign = 'center'
   context.textBaseline = 'middle'
 
-  const drawHeader = (text: string, left: number, top: number, boxWidth: number, boxHeight: number, isSelected: boolean) => {
+  const drawHeader = (
+    text: string,
+    left: number,
+    top: number,
+    boxWidth: number,
+    boxHeight: number,
+    isSelected: boolean,
+  ) => {
     if (isSelected) {
       context.fillStyle = config.SELECT_ROW_COL_BG_COLOR
       context.fillRect(left, top, boxWidth, boxHeight)
@@ -120,7 +127,8 @@ const drawHeaders = (context: CanvasRenderingContext2D, frame: Frame, selected: 
   for (let column = frame.firstColumn; column <= frame.lastColumn; column++) {
     const size = columns.size(column)
     const isSelected = selected !== undefined && column + 1 >= selected.xArr[0] && column + 1 <= selected.xArr[1]
-    if (size) drawHeader(titles[column] ?? '', indexWidth + columns.start(column) - x, 0, size, headerHeight, isSelected)
+    if (size)
+      drawHeader(titles[column] ?? '', indexWidth + columns.start(column) - x, 0, size, headerHeight, isSelected)
   }
   context.restore()
 

@@ -40,7 +40,10 @@ export const createSelection = (settings: SelectionSettings) => {
       : [Math.min(anchor.row, limit(end.row, rows)), Math.max(anchor.row, limit(end.row, rows))]
     const xArr: [number, number] = isAllColumns
       ? [1, columns]
-      : [Math.min(anchor.column, limit(end.column, columns)) + 1, Math.max(anchor.column, limit(end.column, columns)) + 1]
+      : [
+          Math.min(anchor.column, limit(end.column, columns)) + 1,
+          Math.max(anchor.column, limit(end.column, columns)) + 1,
+        ]
     for (const [rowIndex, colIndex] of [
       [yArr[0], xArr[0]],
       [yArr[0], xArr[1]],

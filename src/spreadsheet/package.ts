@@ -1,0 +1,20 @@
+import { type FileRenderHandler, findDefinitionById, type RendererDefinition, type RendererPackage } from '../viewer'
+
+const ids = ['spreadsheet-openxml', 'spreadsheet-dbf']
+const definitions = ids.map(findDefinitionById).filter((row): row is RendererDefinition => row !== undefined)
+if (definitions.length !== ids.length) {
+  throw new Error('@paxel/renderer-spreadsheet could not locate the shared Spreadsheet format definition.')
+}
+
+const loadView = () => import('./view/mount')
+
+const handler: FileRenderHandler = async (bytes, target, type, context) =>
+  (await loadView()).mountSpreadsheetView(bytes, target, type, context)
+
+export const spreadsheetRendererPackage: RendererPackage = {
+  id: 'paxel-renderer-spreadsheet',
+  label: 'Korvel Paxel Spreadsheet renderer',
+  definitions,
+  handlers: ids.map(rendererId => ({ rendererId, handler })),
+  preload: () => void loadView().catch(() => {}),
+}

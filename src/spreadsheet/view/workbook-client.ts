@@ -1,0 +1,95 @@
+// The view's side of the talk with the parser: every question gets its own answer or failure.
+import { createWorkerBridge, type WorkerLike } from '../../viewer'
+import type {
+  PageReplyPayload,
+  PageRequest,
+  ParseErrorPayload,
+  ParseFailure,
+  SearchReplyPayload,
+  SearchRequest,
+  SheetListEntry,
+  SheetPage,
+  WorkbookRequest,
+  WorkbookSearchMatch,
+} from '../protocol'
+
+interface Pending {
+  resolve(value: never): void
+  reject(error: unknown): void
+}
+
+/** A failure that the parser reports, with its reason where that is known. */
+export class ParserError extends Error {
+  constructor(
+    message: string,
+    readonly reason?: ParseFailure,
+  ) {
+    super(message)
+  }
+}
+
+export const createWorkbookClient = (createTransport: () => WorkerLike) => {
+  const bridge = createWorkerBridge(createTransport, { logErrors: false })
+  const pages = new Map<number, Pending>()
+  const searches = new Map<unknown, Pending>()
+  let opening: Pending | undefined
+  let lastId = 0
+
+  const take = <Key>(from: Map<Key, Pending>, key: Key) => {
+    const found = from.get(key)
+    from.delete(key)
+    return found
+  }
+  const rejectAll = (error: Error) => {
+    for (const { reject } of [opening, ...pages.values(), ...searches.values()].filter(
+      pending => pending !== undefined,
+    )) {
+      reject(error)
+    }
+    opening = undefined
+    pages.clear()
+    searches.clear()
+  }
+
+  bridge.onWorkerEvent<{ sheets: SheetListEntry[] }>('sheets', ({ sheets }) => opening?.resolve(sheets as never))
+  bridge.onWorkerEvent<PageReplyPayload>('parseSheet', ({ sessionId, sheetData }) =>
+    take(pages, sessionId)?.resolve(sheetData as never),
+  )
+  bridge.onWorkerEvent<SearchReplyPayload>('searchWorkbook', ({ requestId, matches, error }) => {
+    const pending = take(searches, requestId)
+    if (error === undefined) pending?.resolve(matches as never)
+    else pending?.reject(new ParserError(error))
+  })
+  bridge.onWorkerEvent<ParseErrorPayload>('parseError', ({ message, reason, sessionId }) => {
+    const pending = sessionId === undefined ? opening : take(pages, sessionId)
+    pending?.reject(new ParserError(message, reason))
+  })
+  bridge.onWorkerError(({ message }) => rejectAll(new Error(message || 'The spreadsheet worker failed.')))
+
+  return {
+    open: (request: WorkbookRequest) =>
+      new Promise<SheetListEntry[]>((resolve, reject) => {
+        opening = { resolve, reject }
+        bridge.emit('parseWorkbook', request)
+      }),
+    readPage: (request: Omit<PageRequest, 'sessionId'>) =>
+      new Promise<SheetPage>((resolve, reject) => {
+        const sessionId = ++lastId
+        pages.set(sessionId, { resolve, reject })
+        bridge.emit('parseSheet', { ...request, sessionId })
+      }),
+    search: (request: Omit<SearchRequest, 'requestId'>) =>
+      new Promise<WorkbookSearchMatch[]>((resolve, reject) => {
+        const requestId = ++lastId
+        searches.set(requestId, { resolve, reject })
+        bridge.emit('searchWorkbook', { ...request, requestId })
+      }),
+    /** Ends the parser; whoever still waits gets the error. */
+    destroy(reason: Error) {
+      rejectAll(reason)
+      bridge.destroy()
+    },
+  }
+}
+
+export type WorkbookClient = ReturnType<typeof createWorkbookClient>
