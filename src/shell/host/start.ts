@@ -75,7 +75,8 @@ const openDocument = async () => {
       externalLinkPolicy: 'block',
       externalResourcePolicy: 'block',
     },
-    spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js' },
+    // The worker takes small workbooks too, so that no file ever blocks the page.
+    spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js', workerAutoThreshold: 0 },
     presentation: {
       workerUrl: '/office/vendor/pptx/pptx.worker.js',
       pptWorkerUrl: '/office/vendor/ppt/dist/slidor.worker.js',
