@@ -24,8 +24,9 @@ const read = async word => {
   }
   const search = await time(() => viewer.searchDocument(word))
   const next = await time(() => viewer.nextSearchResult())
-  const scroller = viewer.container.shadowRoot?.querySelector('.paxel-web-content')
-  if (!scroller) throw new Error('Nothing scrolls.')
+  /** @type {Element} */
+  const scroller = Reflect.get(window, 'getScroller')()
+  const start = scroller.scrollTop
   /** @type {number[]} */
   const frames = []
   let last = await new Promise(requestAnimationFrame)
@@ -36,6 +37,7 @@ const read = async word => {
     last = now
   }
   frames.sort((a, b) => a - b)
+  if (scroller.scrollTop < start + 100_000) throw new Error('The document did not scroll.')
   const { total } = viewer.getSearchState()
   return { matches: total, search, next, median: frames[150], slowest5: frames[285], slowest: frames[299] }
 }

@@ -1,4 +1,5 @@
 import { mountViewer } from '../../src/shell'
+import { findScrollContainer } from '../../src/viewer'
 import { wordRendererPackage } from '../../src/word/package'
 
 // An embedding page, whose reader searches and scrolls.
@@ -12,4 +13,5 @@ const viewer = mountViewer(container, {
     if (ready) document.title = 'office-ready'
   },
 })
-Object.assign(window, { viewer })
+const getScroller = () => findScrollContainer(container.shadowRoot!.querySelector('.file-render'))
+Object.assign(window, { viewer, getScroller })
