@@ -313,20 +313,24 @@ export const shellStyle = `
 @media (max-width: 640px) {
   .paxel-web-toolbar { max-width: 100%; overflow-x: auto; }
   /* Fixed within the shell, the menu is not cut off by the scrolling toolbar. */
-  .paxel-web-print-menu { justify-content: flex-end; }
-  .paxel-web-print-menu-panel { position: fixed; top: auto; right: auto; margin-top: calc(var(--paxel-button-height) + 4px); }
+  .paxel-web-print-menu-panel {
+    position: fixed;
+    top: auto;
+    right: 10px;
+    margin-top: calc(var(--paxel-button-height) + 4px);
+  }
   .paxel-web-toolbar[data-toolbar-position="bottom-right"] {
     flex-wrap: wrap;
     max-width: calc(100% - 32px);
     border-radius: 24px;
     overflow: visible;
   }
+  /* Above the toolbar and not its button, which may stand at the edge of the screen. */
+  [data-toolbar-position="bottom-right"] .paxel-web-print-menu { position: static; }
   [data-toolbar-position="bottom-right"] .paxel-web-print-menu-panel {
     position: absolute;
-    left: 50%;
-    margin-top: 0;
     min-width: min(148px, calc(100vw - 32px));
-    transform: translateX(-50%);
+    margin-top: 0;
   }
   .paxel-web-toolbar .paxel-web-search input { width: 120px; min-width: 0; max-width: none; }
 }
