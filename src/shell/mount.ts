@@ -189,7 +189,8 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
 
   const notify = (event?: ViewerEvent) => {
     const snapshot = getSnapshot()
-    drawToolbar()
+    // The place changes in every frame of scrolling, and the toolbar shows nothing of it.
+    if (event?.type !== 'view-state-change') drawToolbar()
     showStatus(pipeline.phase)
     props.onStateChange?.(snapshot, event)
     for (const listener of [...subscribers]) listener(snapshot, event)
