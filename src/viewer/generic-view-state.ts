@@ -3,6 +3,7 @@ import type { ApplyViewStateOptions, FitRequest, FitResult, ScrollState, ViewSta
 import { createEmitter } from './events'
 import { waitForFrame } from './paint'
 import { createProviderLookup } from './provider-lookup'
+import { keepPlaceOnResize } from './resize-place'
 import { createScrollerLookup } from './scroll-container'
 import {
   registerViewStateProvider,
@@ -60,7 +61,9 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     if (toLeft !== undefined) target.scrollLeft = toLeft
   }
 
+  const resizePlace = keepPlaceOnResize(host, getScroller, beQuiet)
   const onScroll = () => {
+    resizePlace.moved()
     if (destroyed || reportFrame !== undefined || Date.now() < quietUntil) return
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
@@ -129,7 +132,10 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   host.addEventListener('scroll', onScroll, { capture: true, passive: true })
   for (const tree of outerTrees) tree.addEventListener('scroll', onScrollAround, { capture: true, passive: true })
   zoomLookup.observe()
-  const stopZoom = zoomLookup.find()?.subscribe(() => void report('zoom-change', 'viewer'))
+  const stopZoom = zoomLookup.find()?.subscribe(() => {
+    resizePlace.moved()
+    report('zoom-change', 'viewer')
+  })
 
   return {
     provider,
@@ -137,6 +143,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       destroyed = true
       stopZoom?.()
       zoomLookup.stop()
+      resizePlace.stop()
       if (reportFrame !== undefined) cancelAnimationFrame(reportFrame)
       host.removeEventListener('scroll', onScroll, { capture: true })
       for (const tree of outerTrees) tree.removeEventListener('scroll', onScrollAround, { capture: true })

@@ -50,3 +50,9 @@ export const holdPoint = (root: Element, point: ScreenPoint) => {
     }
   }
 }
+
+/** The same for the middle of what a scroller shows of the document. */
+export const holdMiddle = (root: Element, scroller: Element) => {
+  const { left, top } = scroller.getBoundingClientRect()
+  return holdPoint(root, { x: left + scroller.clientWidth / 2, y: top + scroller.clientHeight / 2 })
+}

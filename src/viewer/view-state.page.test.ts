@@ -52,6 +52,20 @@ test.each([false, true])('scrolling is the reader’s, unless we did it (scrolle
   await vi.waitFor(() => expect(changes.mock.calls.slice(1)).toEqual([['scroll', 'user', 300]]))
 })
 
+test('the reader stays on the same page when the phone is turned', async () => {
+  const { host, scroller, changes } = setUp()
+  // Pages twice as high as the view is wide.
+  host.innerHTML = '<p style="margin:0;padding-top:200%"></p>'.repeat(20)
+  const page = () => (scroller.scrollTop + scroller.clientHeight / 2) / (2 * scroller.clientWidth)
+  scroller.scrollTop = 12_000
+  await pause(200)
+  const before = page()
+  scroller.style.cssText += 'width:400px;height:1600px'
+  await vi.waitFor(() => expect(page()).toBeCloseTo(before, 2))
+  await pause(60)
+  expect(changes.mock.calls.map(([action]) => action)).toEqual(['scroll'])
+})
+
 test('a document without a fit of its own is fitted by its zoom', async () => {
   const { host, provider, changes } = setUp()
   const { subscribe } = createNotifier()

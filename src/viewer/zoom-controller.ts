@@ -1,5 +1,5 @@
 import type { OperationName, ViewerOptions, ZoomProvider, ZoomState } from './contract'
-import { holdPoint } from './held-point'
+import { holdMiddle } from './held-point'
 import { createProviderLookup } from './provider-lookup'
 import { findScrollContainer } from './scroll-container'
 import { findZoomProvider, normalizeZoomState, zoomProviders } from './zoom'
@@ -15,14 +15,6 @@ interface ZoomControllerSettings {
   /** Answers false to refuse a step. */
   beforeZoom?(operation: ZoomOperation): Promise<boolean> | boolean
   onChange?(state: ZoomState): void
-}
-
-/** Remembers the middle of what the reader sees. */
-const holdMiddle = (root: Element | null | undefined) => {
-  const scroller = findScrollContainer(root)
-  if (!root || !scroller) return undefined
-  const { left, top } = scroller.getBoundingClientRect()
-  return holdPoint(root, { x: left + scroller.clientWidth / 2, y: top + scroller.clientHeight / 2 })
 }
 
 /** Follows the zoom provider of the shown document and passes zoom steps and gestures on to it. */
@@ -64,7 +56,9 @@ export const createZoomController = (settings: ZoomControllerSettings) => {
   ) => {
     const current = refreshProvider()
     if (!current || (await beforeZoom?.(operation)) === false) return { ...state }
-    const keepMiddle = holdMiddle(root())
+    const element = root()
+    const scroller = findScrollContainer(element)
+    const keepMiddle = element && scroller && holdMiddle(element, scroller)
     stepping = true
     try {
       const result = await run(current)
