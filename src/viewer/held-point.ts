@@ -51,8 +51,13 @@ export const holdPoint = (root: Element, point: ScreenPoint) => {
   }
 }
 
-/** The same for the middle of what a scroller shows of the document. */
-export const holdMiddle = (root: Element, scroller: Element) => {
+const middleOf = (scroller: Element): ScreenPoint => {
   const { left, top } = scroller.getBoundingClientRect()
-  return holdPoint(root, { x: left + scroller.clientWidth / 2, y: top + scroller.clientHeight / 2 })
+  return { x: left + scroller.clientWidth / 2, y: top + scroller.clientHeight / 2 }
+}
+
+/** Remembers what stands in the middle of a scroller; the answer brings it back there, also when that was resized. */
+export const holdMiddle = (root: Element, scroller: Element) => {
+  const bringTo = holdPoint(root, middleOf(scroller))
+  return () => bringTo(middleOf(scroller))
 }
