@@ -11,6 +11,7 @@ import { startHost } from '../host/server.mjs'
  * @property {string} name
  * @property {import('../host/server.mjs').HostedDocument} document
  * @property {string} bare module that shows /document/content with the library alone and then titles the page "office-ready"
+ * @property {() => Promise<void>} [use] what a reader then does; runs in the page, before its memory is measured
  */
 
 const rounds = 5
@@ -40,6 +41,17 @@ const watch = () => {
   look()
 }
 
+/** What the page holds: its objects and the pictures of its canvases, also in shadow trees. */
+const measureMemory = () => {
+  /** @param {ParentNode} root @returns {number} */
+  const picturesIn = root =>
+    [...root.querySelectorAll('*')].reduce((sum, element) => {
+      const own = element instanceof HTMLCanvasElement ? element.width * element.height * 4 : 0
+      return sum + own + (element.shadowRoot ? picturesIn(element.shadowRoot) : 0)
+    }, 0)
+  return (Reflect.get(performance, 'memory').usedJSHeapSize + picturesIn(document)) / 1e6
+}
+
 /** @param {number[]} values */
 const median = values => [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0
 
@@ -48,26 +60,27 @@ const browser = await chromium.launch({ executablePath, args: ['--enable-precise
 const host = await startHost({ root })
 try {
   await buildWebRoot(root)
-  /** @param {string} address */
-  const open = async address => {
+  /** @param {string} address @param {Case['use']} use */
+  const open = async (address, use) => {
     const page = await browser.newPage({ viewport: { width: 900, height: 1200 } })
     await page.addInitScript(watch)
     await page.goto(address)
     await page.waitForFunction(() => Reflect.get(window, 'measured').ms, null, { timeout: 120_000 })
     // Work that follows the first picture blocks the reader too.
     await page.waitForTimeout(500)
+    if (use) await page.evaluate(use)
+    const mb = await page.evaluate(measureMemory)
     const result = await page.evaluate(() => ({
       .../** @type {{ ms: number, longest: number }} */ (Reflect.get(window, 'measured')),
       title: document.title,
-      mb: Reflect.get(performance, 'memory').usedJSHeapSize / 1e6,
     }))
     await page.context().close()
     if (result.title !== 'office-ready') throw new Error(`${address} ended in ${result.title}`)
-    return result
+    return { ...result, mb }
   }
 
   const table = []
-  for (const { name, document, bare } of cases) {
+  for (const { name, document, bare, use } of cases) {
     host.options.document = document
     const script = `${name.replace(/\W+/g, '-')}.js`
     await buildScript(root, { from: bare, to: `bare/${script}` })
@@ -78,8 +91,8 @@ try {
     /** @type {Awaited<ReturnType<typeof open>>[]} */
     const theirs = []
     for (let round = 0; round < rounds; round++) {
-      theirs.push(await open(`${host.origin}/${page}`))
-      ours.push(await open(host.viewerAddress()))
+      theirs.push(await open(`${host.origin}/${page}`, use))
+      ours.push(await open(host.viewerAddress(), use))
     }
     /** @param {'ms' | 'longest' | 'mb'} key */
     const compare = key => {

@@ -14,7 +14,7 @@ const repository = fileURLToPath(new URL('..', import.meta.url))
 const target = 'chrome83'
 
 /** @type {import('vite').InlineConfig} */
-const common = { configFile: false, logLevel: 'warn', publicDir: false }
+const common = { configFile: false, logLevel: 'warn', publicDir: false, plugins: [pdfKitStyle] }
 
 /**
  * A page with a policy fetches its scripts one by one, as it comes to them. The modules wait for the whole page anyway,

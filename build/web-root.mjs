@@ -20,6 +20,9 @@ export const scripts = [
 ]
 
 const pdfKit = 'node_modules/pdfjs-dist'
+const chineseFont = 'node_modules/@fontsource-variable/noto-sans-sc'
+/** What a PDF's notes are shown as. */
+const noteIcons = 'check comment help insert key newparagraph noicon note paperclip paragraph pushpin'.split(' ')
 
 const formulaFonts = readdirSync(fileURLToPath(new URL('../node_modules/katex/dist/fonts', import.meta.url)))
   .filter(name => name.endsWith('.woff2'))
@@ -35,6 +38,12 @@ export const copies = [
     from: `${pdfKit}/${folder}`,
     to: `office/vendor/pdf/${folder}`,
   })),
+  ...noteIcons.map(name => ({
+    from: `${pdfKit}/web/images/annotation-${name}.svg`,
+    to: `office/vendor/pdf/images/annotation-${name}.svg`,
+  })),
+  { from: `${chineseFont}/index.css`, to: 'office/vendor/pdf/fonts/noto-sans-sc.css' },
+  { from: `${chineseFont}/files`, to: 'office/vendor/pdf/fonts/files' },
   { from: 'src/markdown/math/math.html', to: 'vantor/markdown/math/math.html' },
   { from: 'node_modules/katex/dist/katex.min.js', to: 'vantor/markdown/math/katex.min.js' },
   { from: 'node_modules/katex/dist/katex.min.css', to: 'vantor/markdown/math/katex.min.css' },

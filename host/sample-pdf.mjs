@@ -12,6 +12,7 @@
  * @typedef {object} SampleOptions
  * @property {[title: string, page: number][]} [outline] page counted from 1
  * @property {string} [catalogue] further entries of the root object
+ * @property {number} [ballast] bytes that no page uses
  * @property {boolean} [locked] asks for a password that nobody knows
  */
 
@@ -25,7 +26,7 @@ const utf16 = text => [...text].map(sign => sign.charCodeAt(0).toString(16).padS
  * @param {SampleOptions} [options]
  * @returns {Uint8Array<ArrayBuffer>}
  */
-export const samplePdf = (pages, { outline = [], catalogue = '', locked = false } = {}) => {
+export const samplePdf = (pages, { outline = [], catalogue = '', ballast = 0, locked = false } = {}) => {
   /** @type {string[]} */
   const objects = []
   /** @param {string} body */
@@ -56,6 +57,7 @@ export const samplePdf = (pages, { outline = [], catalogue = '', locked = false 
     )
   })
   objects[1] = `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${kids.length} >>`
+  if (ballast) addStream('x'.repeat(ballast))
   let outlines = ''
   if (outline.length) {
     const first = objects.length + 2

@@ -1,4 +1,5 @@
-import { findDefinitionById, type RendererPackage } from '../viewer'
+import { findDefinitionById, type RendererPackage, resolveAssetBase, resolvePdfAssetUrls } from '../viewer'
+import { startPdfWorkerEarly } from './worker-start'
 
 const definition = findDefinitionById('pdf')
 if (!definition) throw new Error('@paxel/renderer-pdf could not locate the core PDF renderer definition.')
@@ -16,5 +17,8 @@ export const pdfRendererPackage: RendererPackage = {
         (await loadView()).renderPdfDocument(bytes, container, context),
     },
   ],
-  preload: () => void loadView().catch(() => {}),
+  preload() {
+    loadView().catch(() => {}) // The handler meets the same failure.
+    startPdfWorkerEarly(resolvePdfAssetUrls(undefined, resolveAssetBase(document)).workerUrl)
+  },
 }

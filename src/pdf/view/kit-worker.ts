@@ -1,8 +1,10 @@
 // Where the kit parses: in a worker of its own, or on the page's thread where none can start.
 
+import { startPdfWorker, takeEarlyPdfWorker } from '../worker-start'
 import { GlobalWorkerOptions, PDFWorker } from './kit'
 
-const name = 'paxel-pdf-worker'
+/** The kit's types know no name but null. */
+const name = 'paxel-pdf-worker' as unknown as null
 
 interface WorkerNamespace {
   WorkerMessageHandler?: object
@@ -95,15 +97,15 @@ export const createInThreadPdfWorker = async () => {
   const namespace = installWorkerHandlerGlobal(holder, WorkerMessageHandler, snapshot)
   const setup = overrideFakeWorkerSetup(PDFWorker, WorkerMessageHandler)
   try {
-    return await startWorker()
+    return await startInThread()
   } finally {
     setup.restore()
     namespace.restore()
   }
 }
 
-const startWorker = async () => {
-  const worker = new PDFWorker({ name: name as never })
+const startInThread = async () => {
+  const worker = new PDFWorker({ name })
   try {
     await worker.promise
     return worker
@@ -111,6 +113,24 @@ const startWorker = async () => {
     worker.destroy()
     throw error
   }
+}
+
+const startStatic = async (url: string) => {
+  const { worker, ready } = takeEarlyPdfWorker(url) ?? startPdfWorker(url)
+  await ready
+  return new PDFWorker({ name, port: worker as unknown as null })
+}
+
+/** The thread that a worker of the kit runs on, if it has one of its own. */
+const threadOf = (worker: PDFWorker | undefined) => {
+  const port = worker?.port as unknown
+  return typeof Worker === 'function' && port instanceof Worker ? port : undefined
+}
+
+export const releasePdfWorker = (worker: PDFWorker | undefined) => {
+  const thread = threadOf(worker)
+  worker?.destroy()
+  thread?.terminate()
 }
 
 export interface ChosenWorker {
@@ -137,7 +157,7 @@ export const choosePdfWorker = async (workerUrl: string): Promise<ChosenWorker> 
   GlobalWorkerOptions.workerSrc = workerUrl
   if (typeof Worker === 'function') {
     try {
-      return { worker: await startWorker(), isStatic: true }
+      return { worker: await startStatic(workerUrl), isStatic: true }
     } catch (error) {
       console.warn('[paxel] The PDF worker failed to start; the local worker module is used instead.', error)
     }
@@ -147,5 +167,4 @@ export const choosePdfWorker = async (workerUrl: string): Promise<ChosenWorker> 
 }
 
 /** Whether the worker runs on a thread of its own and can fetch files for itself. */
-export const isWebWorker = (worker: PDFWorker | undefined) =>
-  typeof Worker === 'function' && (worker?.port as unknown) instanceof Worker
+export const isWebWorker = (worker: PDFWorker | undefined) => threadOf(worker) !== undefined

@@ -365,6 +365,9 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       return result
     },
     quiet: watch.quiet,
+    /** The page on which the reader will begin. */
+    firstPage: (initialState: ViewState | null | undefined) =>
+      Math.max(1, Math.round(finite((pendingState ?? initialState)?.page, 1))),
     /** The pages have their first layout: brings the reader where they are to begin. */
     async begin(initialState: ViewState | null | undefined) {
       const viewer = getViewer()

@@ -2,7 +2,7 @@
 
 import { filterPdfTeardownErrors } from './console-filters'
 import { getDocument, type PDFDocumentLoadingTask, type PDFWorker, version } from './kit'
-import { choosePdfWorker, createInThreadPdfWorker, isWebWorker } from './kit-worker'
+import { choosePdfWorker, createInThreadPdfWorker, isWebWorker, releasePdfWorker } from './kit-worker'
 
 export type PdfSource =
   | { data: ArrayBuffer }
@@ -75,7 +75,7 @@ export const destroyPdfResource = async (resource: PdfResource | undefined, view
   } catch (error) {
     console.warn('PDF 加载任务销毁失败', error)
   } finally {
-    resource.worker?.destroy()
+    releasePdfWorker(resource.worker)
     release()
   }
 }
@@ -101,7 +101,7 @@ export const openPdfResource = async (request: OpenRequest): Promise<PdfResource
     }
   }
   const { worker, isStatic } = await choosePdfWorker(request.assets.workerUrl)
-  if (signal.aborted) return void worker?.destroy()
+  if (signal.aborted) return void releasePdfWorker(worker)
   try {
     return await attempt(worker)
   } catch (error) {
@@ -110,7 +110,7 @@ export const openPdfResource = async (request: OpenRequest): Promise<PdfResource
   }
   console.warn('[paxel] The PDF worker is of another version; the local worker module is used instead.')
   const local = await createInThreadPdfWorker()
-  if (signal.aborted) return void local.destroy()
+  if (signal.aborted) return void releasePdfWorker(local)
   try {
     return await attempt(local)
   } catch (error) {

@@ -13,12 +13,23 @@ import {
   unregisterZoomProvider,
   watchEffectiveTheme,
 } from '../../viewer'
+import { createCjkFontFallback } from './cjk-fonts'
+import { filterSystemFontWarnings } from './console-filters'
 import { createPdfElements } from './elements'
 import { normalizePdfRotation } from './geometry'
-import { AnnotationEditorType, EventBus, LinkTarget, PDFFindController, PDFLinkService, PDFViewer } from './kit'
+import {
+  AnnotationEditorType,
+  EventBus,
+  LinkTarget,
+  type PDFDocumentProxy,
+  PDFFindController,
+  PDFLinkService,
+  PDFViewer,
+} from './kit'
 import { createKitTexts } from './kit-texts'
 import { createPdfLayout } from './layout'
 import { readableLoadError } from './load-error'
+import { createPageFonts } from './page-fonts'
 import { destroyPdfResource, openPdfResource, type PdfResource, type PdfSource } from './pdf-resource'
 import { createPdfSearch } from './search'
 import type { PdfState } from './state'
@@ -55,6 +66,7 @@ export const renderPdfDocument = async (
   const view = page.defaultView
   if (!view) throw new Error(translate('pdf.error.browserWindow'))
   const section = options.pdf ?? {}
+  const initialViewState = section.initialViewState ?? options.initialViewState
   const hasToolbar = section.toolbar !== false
   const hasNavigation = section.navigation !== false
   const isCompact = () => {
@@ -100,11 +112,13 @@ export const renderPdfDocument = async (
     findController,
     l10n: createKitTexts(translate, resolveLocale(options)),
     enableAutoLinking: false,
+    imageResourcesPath: new URL('images/', assets.workerUrl).href,
     annotationEditorMode: AnnotationEditorType.DISABLE,
     abortSignal: lifetime.signal,
   } as ConstructorParameters<typeof PDFViewer>[0])
   linkService.setViewer(viewer)
   let resource: PdfResource | undefined
+  let document: PDFDocumentProxy | undefined
   let hasAllSizes = false
 
   // --- The parts of the view ---
@@ -133,7 +147,7 @@ export const renderPdfDocument = async (
     state.status = 'ready'
     refresh()
     context.onProgressiveRender?.()
-    void layout.begin(section.initialViewState ?? options.initialViewState)
+    void layout.begin(initialViewState)
   })
   eventBus.on('pagesloaded', () => {
     hasAllSizes = true
@@ -147,13 +161,40 @@ export const renderPdfDocument = async (
 
   // --- The document ---
 
+  const fonts =
+    section.cjkFontFallback === false
+      ? undefined
+      : createPageFonts({
+          fallback: createCjkFontFallback({
+            documentRef: page,
+            fontAssetPath: assets.cjkFontFallbackPath,
+            onWarning: (message, error) => console.warn(`[paxel] ${message}`, error),
+          }),
+          getDocument: () => document,
+          onLate(number) {
+            viewer.getPageView(number - 1)?.update({})
+            viewer.update()
+          },
+        })
+  const releaseFontFilter = fonts && filterSystemFontWarnings(view)
+  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void fonts?.inspect(pageNumber))
+
   const load = async () => {
     const source = describePdfSource(bytes, context)
     if (!source) throw new Error(translate('pdf.error.missingSource'))
-    const opened = await openPdfResource({ source, assets, fontDetails: false, view, signal: lifetime.signal })
+    const opened = await openPdfResource({
+      source,
+      assets,
+      fontDetails: fonts !== undefined,
+      view,
+      signal: lifetime.signal,
+    })
     if (!opened) return
     resource = opened
-    const document = await opened.task.promise
+    document = await opened.task.promise
+    // The kit itself would wait for a first page that can't be read.
+    await document.getPage(1)
+    await fonts?.ensure(Math.min(layout.firstPage(initialViewState), document.numPages))
     if (lifetime.signal.aborted) return
     state.pageCount = document.numPages
     viewer.setDocument(document)
@@ -177,7 +218,9 @@ export const renderPdfDocument = async (
     $el: shell,
     unmount() {
       lifetime.abort()
+      document = undefined
       stopTheme()
+      releaseFontFilter?.()
       unregisterSearchProvider(shell)
       unregisterZoomProvider(shell)
       unregisterViewStateProvider(shell)

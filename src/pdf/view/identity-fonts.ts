@@ -1,0 +1,29 @@
+// Some programs write Chinese fonts with a character map that is none: the text then reads as control characters.
+
+import { isCjkFamily } from './cjk-families'
+import { acceptFontFamily, forEachSubstitutedText, type PdfTextContent } from './pdf-text'
+
+const controls = /[\0-\x08\v\f\x0e-\x1f\x7f]/g
+const suspicious = (text: string) => (text.match(controls)?.length ?? 0) >= 2
+
+/** Repairs the fonts of these families in a document's bytes. An embedding page may bring one along. */
+export type IdentityFontRepair = (
+  bytes: Uint8Array,
+  families: string[],
+) => Promise<{ repairedFonts: number; bytes: Uint8Array }>
+
+export const hasSuspiciousText = ({ items }: PdfTextContent) => items.some(({ str }) => str && suspicious(str))
+
+/** The families whose fonts seem damaged in this way; `fontNameOf` knows a loaded font's own name. */
+export const collectIdentityFontFamilies = (
+  content: PdfTextContent,
+  fontNameOf: (loadedName: string) => string | undefined,
+) => {
+  const families = new Set<string>()
+  forEachSubstitutedText(content, (text, substitute, loadedName) => {
+    if (!suspicious(text)) return
+    const family = substitute ?? acceptFontFamily(fontNameOf(loadedName))
+    if (family && isCjkFamily(family)) families.add(family)
+  })
+  return [...families]
+}
