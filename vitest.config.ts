@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { pdfKitStyle } from './build/pdf-kit-style.mjs'
 import { findChromium } from './host/chromium.mjs'
 
 // Plain modules and whole pages are tested from Node; a `*.page.test.ts` runs inside a page, where it needs a document.
@@ -16,8 +17,18 @@ export default defineConfig({
         },
       },
       {
+        plugins: [pdfKitStyle],
         // Found only while tests run, these would reload their page.
-        optimizeDeps: { include: ['dingbat-to-unicode', 'dompurify', 'fflate'] },
+        optimizeDeps: {
+          include: [
+            'dingbat-to-unicode',
+            'dompurify',
+            'fflate',
+            'pdfjs-dist/legacy/build/pdf.mjs',
+            'pdfjs-dist/legacy/build/pdf.worker.mjs',
+            'pdfjs-dist/legacy/web/pdf_viewer.mjs',
+          ],
+        },
         test: {
           name: 'page',
           include: ['{src,office}/**/*.page.test.ts'],

@@ -5,3 +5,7 @@ declare module 'pdfjs-dist/legacy/web/pdf_viewer.css?inline' {
 declare module 'pdfjs-dist/legacy/build/pdf.worker.mjs' {
   export const WorkerMessageHandler: object
 }
+declare module 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url' {
+  const url: string
+  export default url
+}

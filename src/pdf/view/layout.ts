@@ -70,6 +70,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
   const changes = createEmitter<ViewStateChange>()
   const zoomChanges = createNotifier()
 
+  /** Until the reader zooms, the document follows the width that there is. */
   let fitsWidth = true
   let activeFit: PdfFitRequest | undefined
   let pendingFit: PdfFitRequest | undefined
@@ -148,10 +149,9 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       if (viewer) followPage(viewer.currentPageNumber)
     },
   })
-  /** Whoever zooms, turns or moves by hand no longer wants the document to fit by itself. */
+  /** A fit that was asked for ends when the reader takes over, unless it is to hold always. */
   const dropFits = (source: PdfChange['source']) => {
     if ((source !== 'user' && source !== 'api') || activeFit?.resize === 'always') return
-    fitsWidth = false
     activeFit = pendingFit = undefined
   }
 
@@ -188,6 +188,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
   }
   const zoomTo = (scale: number, change: PdfChange) => {
     dropFits(change.source)
+    fitsWidth = false
     if (readyViewer()) setScale(scale, change)
     return getZoomState()
   }
@@ -205,14 +206,16 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     return { width: (viewport?.width ?? 0) / scale, height: (viewport?.height ?? 0) / scale }
   }
 
+  const widthScale = () => {
+    const available = Math.max(smallestViewport, wrapper.clientWidth - gutter.sides - gutter.both)
+    const { width } = basePdfPageSize()
+    return clampPdfScale(width ? available / width : 1)
+  }
   const fitPdfWidth = (change: Omit<PdfChange, 'action'>) => {
     if (!getViewer()) return
     fitsWidth = true
     watch.endTouch()
-    if (!isSized()) return
-    const available = Math.max(smallestViewport, wrapper.clientWidth - gutter.sides - gutter.both)
-    const { width } = basePdfPageSize()
-    setScale(width ? available / width : 1, { ...change, action: 'zoom-reset' })
+    if (isSized()) setScale(widthScale(), { ...change, action: 'zoom-reset' })
   }
 
   const fitPdfPages = async (request: PdfFitRequest): Promise<FitResult> => {
@@ -316,8 +319,9 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       const scale = clampPdfScale(finite(wanted.scale ?? wanted.zoom?.scale, state.scale))
       // Until a scale was set, the kit chooses one of its own when a link is followed.
       if (!isSameScale(scale, state.scale) || !viewer.currentScaleValue) {
-        fitsWidth = false
         setScale(scale, silent)
+        // Whoever left a document as wide as the screen wants it so on another screen too.
+        fitsWidth = isSameScale(scale, widthScale())
       }
       const page = Math.min(Math.max(Math.round(finite(wanted.page, state.page)), 1), state.pageCount)
       if (page !== state.page) goToPdfPage(page, silent)
@@ -364,7 +368,11 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       place.holdSideways(left)
       return result
     },
-    quiet: watch.quiet,
+    /** Before another part scrolls. */
+    letGo() {
+      place.release()
+      watch.quiet()
+    },
     /** The page on which the reader will begin. */
     firstPage: (initialState: ViewState | null | undefined) =>
       Math.max(1, Math.round(finite((pendingState ?? initialState)?.page, 1))),

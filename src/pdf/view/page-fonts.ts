@@ -1,5 +1,6 @@
 import type { CjkFontFallback } from './cjk-fonts'
 import type { PDFDocumentProxy } from './kit'
+import type { PdfTextContent } from './pdf-text'
 
 interface PageFontsSettings {
   fallback: CjkFontFallback
@@ -17,11 +18,11 @@ export const createPageFonts = ({ fallback, getDocument, onLate }: PageFontsSett
     const page = await getDocument()?.getPage(number)
     return page ? fallback.ensurePage(page) : false
   }
-  /** Whether fonts came for this page. */
-  const ensure = (number: number) => {
+  /** Whether fonts came for this page, whose text is read unless it is given. */
+  const ensure = (number: number, text?: PdfTextContent) => {
     const known = ensured.get(number)
     if (known) return known
-    const loading = read(number)
+    const loading = text ? fallback.ensureTextContent(text) : read(number)
     ensured.set(number, loading)
     // Where nothing came the reason may pass, so the page is looked at again next time.
     const forget = () => ensured.delete(number)

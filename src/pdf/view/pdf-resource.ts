@@ -26,7 +26,7 @@ export interface PdfResource {
   worker?: PDFWorker
 }
 
-interface OpenRequest {
+export interface OpenRequest {
   source: PdfSource
   assets: PdfAssets
   /** Also reads what tells which fonts are replaced. */

@@ -1,5 +1,7 @@
 import { createTranslator, resolveLocale } from '../../locales'
 import {
+  createNotifier,
+  type PdfOptions,
   pdfRangeChunkSize,
   type RenderContext,
   type RenderedView,
@@ -11,44 +13,66 @@ import {
   unregisterSearchProvider,
   unregisterViewStateProvider,
   unregisterZoomProvider,
+  waitForPaint,
   watchEffectiveTheme,
 } from '../../viewer'
+import { createPdfBoxLayer } from './box-layer'
 import { createCjkFontFallback } from './cjk-fonts'
 import { filterSystemFontWarnings } from './console-filters'
+import { createPdfControls, isCompact } from './controls'
+import { createPdfThumbnailAdapter } from './cover-picture'
 import { createPdfElements } from './elements'
+import { createPdfExportAdapter } from './export'
 import { normalizePdfRotation } from './geometry'
-import {
-  AnnotationEditorType,
-  EventBus,
-  LinkTarget,
-  type PDFDocumentProxy,
-  PDFFindController,
-  PDFLinkService,
-  PDFViewer,
-} from './kit'
+import { bindPdfHandTool } from './hand-tool'
+import type { IdentityFontRepair } from './identity-fonts'
+import type { PDFDocumentProxy } from './kit'
 import { createKitTexts } from './kit-texts'
+import { createKitViewer } from './kit-viewer'
 import { createPdfLayout } from './layout'
 import { readableLoadError } from './load-error'
+import { type LoadedPdf, loadPdfDocument } from './load-pdf'
 import { createPageFonts } from './page-fonts'
-import { destroyPdfResource, openPdfResource, type PdfResource, type PdfSource } from './pdf-resource'
+import { destroyPdfResource, type PdfSource } from './pdf-resource'
 import { createPdfSearch } from './search'
 import type { PdfState } from './state'
 import { createPdfStyleElement } from './style'
+import { createPdfThumbnails } from './thumbnails'
 
-const compactWidth = 720
+/** The options of PDFs, each with what it is when left out. */
+interface Section extends PdfOptions {
+  defaultNavigationVisible?: boolean
+  handTool?: boolean
+  rotation?: number
+  darkMode?: boolean
+  bbox?: unknown
+  cjkFontFallback?: boolean
+  identityFontRepair?: boolean | IdentityFontRepair
+  withCredentials?: boolean
+  disableStream?: boolean
+  disableAutoFetch?: boolean
+}
 
 /** Undefined when there is nothing to read. */
-const describePdfSource = (bytes: ArrayBuffer, { streamUrl, options }: RenderContext): PdfSource | undefined => {
+const describePdfSource = (
+  bytes: ArrayBuffer,
+  url: string | undefined,
+  { rangeChunkSize = pdfRangeChunkSize, withCredentials, disableStream, disableAutoFetch }: Section,
+): PdfSource | undefined => {
   if (bytes.byteLength) return { data: bytes }
-  if (!streamUrl) return undefined
-  const { rangeChunkSize = pdfRangeChunkSize, withCredentials, disableStream, disableAutoFetch } = options.pdf ?? {}
-  return {
-    url: streamUrl,
-    rangeChunkSize,
-    withCredentials: withCredentials === true,
-    disableStream: disableStream as boolean | undefined,
-    disableAutoFetch: disableAutoFetch as boolean | undefined,
+  return url
+    ? { url, rangeChunkSize, withCredentials: withCredentials === true, disableStream, disableAutoFetch }
+    : undefined
+}
+
+/** Shows the pages as the option says, or else as the theme around them. */
+const followReadingTheme = (shell: HTMLElement, { darkMode }: Section, theme: unknown) => {
+  const show = (reading: 'dark' | 'light') => {
+    shell.dataset.pdfReadingTheme = reading
   }
+  if (typeof darkMode !== 'boolean') return watchEffectiveTheme(shell, theme, show)
+  show(darkMode ? 'dark' : 'light')
+  return () => {}
 }
 
 /**
@@ -65,14 +89,10 @@ export const renderPdfDocument = async (
   const page = container.ownerDocument
   const view = page.defaultView
   if (!view) throw new Error(translate('pdf.error.browserWindow'))
-  const section = options.pdf ?? {}
+  const section: Section = options.pdf ?? {}
   const initialViewState = section.initialViewState ?? options.initialViewState
-  const hasToolbar = section.toolbar !== false
   const hasNavigation = section.navigation !== false
-  const isCompact = () => {
-    const width = container.clientWidth || view.innerWidth
-    return width > 0 && width <= compactWidth
-  }
+  const assets = resolvePdfAssetUrls(section, resolveAssetBase(page))
 
   const state: PdfState = {
     status: 'loading',
@@ -81,86 +101,65 @@ export const renderPdfDocument = async (
     pageCount: 0,
     scale: 1,
     rotation: normalizePdfRotation(section.rotation),
-    navigationVisible: hasNavigation && ((section.defaultNavigationVisible as boolean | undefined) ?? !isCompact()),
+    navigationVisible: hasNavigation && (section.defaultNavigationVisible ?? !isCompact(container)),
     navigationMode: 'pages',
   }
-  const elements = createPdfElements(page)
-  const { shell, wrapper, pages, stateBox } = elements
-  container.replaceChildren(createPdfStyleElement(page), shell)
-
-  const refresh = () => {
-    shell.classList.toggle('pdf-shell--compact', isCompact())
-    shell.classList.toggle('pdf-shell--nav-hidden', !state.navigationVisible)
-    shell.classList.toggle('pdf-shell--toolbar-hidden', !hasToolbar)
-    stateBox.hidden = state.status === 'ready'
-    stateBox.classList.toggle('pdf-state--error', state.status === 'error')
-    stateBox.textContent = state.status === 'error' ? state.errorText : translate('pdf.state.loading')
-  }
-
-  // --- The kit ---
-
   const lifetime = new AbortController()
-  const eventBus = new EventBus()
-  const linkService = new PDFLinkService({ eventBus, externalLinkTarget: LinkTarget.BLANK })
-  const findController = new PDFFindController({ eventBus, linkService, updateMatchesCountOnProgress: false })
-  const assets = resolvePdfAssetUrls(section, resolveAssetBase(page))
-  const viewer = new PDFViewer({
-    container: wrapper,
-    viewer: pages,
-    eventBus,
-    linkService,
-    findController,
-    l10n: createKitTexts(translate, resolveLocale(options)),
-    enableAutoLinking: false,
-    imageResourcesPath: new URL('images/', assets.workerUrl).href,
-    annotationEditorMode: AnnotationEditorType.DISABLE,
-    abortSignal: lifetime.signal,
-  } as ConstructorParameters<typeof PDFViewer>[0])
-  linkService.setViewer(viewer)
-  let resource: PdfResource | undefined
-  let document: PDFDocumentProxy | undefined
+  const { signal } = lifetime
+  let loaded: LoadedPdf | undefined
   let hasAllSizes = false
+  const getDocument = (): PDFDocumentProxy | undefined => loaded?.document
+  const isUnmounted = () => signal.aborted
+
+  const elements = createPdfElements(page)
+  const { shell, wrapper } = elements
+  container.replaceChildren(createPdfStyleElement(page), shell)
+  const stopTheme = followReadingTheme(shell, section, options.theme)
+  const releaseHandTool = section.handTool ? bindPdfHandTool(wrapper) : undefined
+  const kit = createKitViewer({
+    elements,
+    l10n: createKitTexts(translate, resolveLocale(options)),
+    imageResourcesPath: new URL('images/', assets.workerUrl).href,
+    signal,
+  })
+  const { eventBus, viewer } = kit
+  const getPageElement = (number: number): HTMLElement | undefined => viewer.getPageView(number - 1)?.div
 
   // --- The parts of the view ---
 
+  const stateChanges = createNotifier()
   const layout = createPdfLayout({
     elements,
     state,
     hasNavigation,
-    getViewer: () => (resource ? viewer : undefined),
+    getViewer: () => (loaded ? viewer : undefined),
     hasAllSizes: () => hasAllSizes,
-    getExtra: () => undefined,
-    applyExtra: async () => {},
-    onChange: refresh,
-    onRotated: () => {},
+    getExtra: () => (boxes.hasBoxes() ? { bbox: boxes.getStateValue() } : undefined),
+    async applyExtra(extra, source) {
+      if ('bbox' in extra) await boxes.set(extra.bbox, { source })
+    },
+    onChange: stateChanges.emit,
+    onRotated() {
+      controls.forgetThumbnails()
+      if (boxes.hasBoxes()) void boxes.render({ focus: true })
+    },
   })
-  const search = createPdfSearch({ source: shell, eventBus, findController, keepSideways: layout.keepSideways })
-  const stopTheme =
-    typeof section.darkMode === 'boolean'
-      ? () => {}
-      : watchEffectiveTheme(container, options.theme, theme => {
-          shell.dataset.pdfReadingTheme = theme
-        })
-  if (typeof section.darkMode === 'boolean') shell.dataset.pdfReadingTheme = section.darkMode ? 'dark' : 'light'
-
-  eventBus.on('pagesinit', () => {
-    state.status = 'ready'
-    refresh()
-    context.onProgressiveRender?.()
-    void layout.begin(initialViewState)
-  })
-  eventBus.on('pagesloaded', () => {
-    hasAllSizes = true
-  })
-  eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
-  eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
-
-  registerSearchProvider(shell, search.provider)
-  registerZoomProvider(shell, layout.zoomProvider)
-  registerViewStateProvider(shell, layout.viewStateProvider)
-
-  // --- The document ---
-
+  const boxes = createPdfBoxLayer(
+    {
+      document: page,
+      wrapper,
+      getPageElement,
+      getPage: number => getDocument()?.getPage(number),
+      getPageCount: () => state.pageCount,
+      getCurrentPage: () => state.page,
+      getRotation: () => state.rotation,
+      goToPage: (number, source) => layout.goToPdfPage(number, { action: 'bbox-focus', source, notify: false }),
+      onMove: layout.letGo,
+      waitForPaint: () => waitForPaint(view),
+    },
+    section.bbox,
+  )
+  const search = createPdfSearch({ source: shell, ...kit, keepSideways: layout.keepSideways })
   const fonts =
     section.cjkFontFallback === false
       ? undefined
@@ -170,64 +169,127 @@ export const renderPdfDocument = async (
             fontAssetPath: assets.cjkFontFallbackPath,
             onWarning: (message, error) => console.warn(`[paxel] ${message}`, error),
           }),
-          getDocument: () => document,
+          getDocument,
           onLate(number) {
             viewer.getPageView(number - 1)?.update({})
             viewer.update()
           },
         })
   const releaseFontFilter = fonts && filterSystemFontWarnings(view)
-  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void fonts?.inspect(pageNumber))
+  const pictures = {
+    getDocument,
+    isUnmounted,
+    getRotation: () => state.rotation,
+    ensureFonts: async (number: number) => fonts?.ensure(number),
+  }
+  const controls = createPdfControls({
+    container,
+    elements,
+    state,
+    translate,
+    hasToolbar: section.toolbar !== false,
+    hasZoom: section.zoomToolbar !== false,
+    hasNavigation,
+    layout,
+    linkService: kit.linkService,
+    createThumbnails: section.thumbnails
+      ? (list, onPicture) => createPdfThumbnails({ ...pictures, list, onPicture })
+      : undefined,
+  })
+  stateChanges.subscribe(controls.refreshPdfChrome)
 
+  // --- What the kit tells ---
+
+  eventBus.on('pagesinit', async () => {
+    state.status = 'ready'
+    controls.refreshPdfChrome()
+    context.onProgressiveRender?.()
+    await layout.begin(initialViewState)
+    if (boxes.hasBoxes()) await boxes.render({ focus: true, source: 'initial' })
+  })
+  eventBus.on('pagesloaded', () => {
+    hasAllSizes = true
+  })
+  eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
+  eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
+  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => {
+    void boxes.renderPage(pageNumber)
+    void fonts?.inspect(pageNumber)
+  })
+
+  // --- What the viewer is offered ---
+
+  registerSearchProvider(shell, search.provider)
+  registerZoomProvider(shell, layout.zoomProvider)
+  registerViewStateProvider(shell, layout.viewStateProvider)
+  context.registerThumbnailAdapter(createPdfThumbnailAdapter({ ...pictures, document: page, state, translate }))
+
+  // --- The document ---
+
+  const readOutline = async (document: PDFDocumentProxy) => {
+    try {
+      const outline = await document.getOutline()
+      if (document === getDocument()) controls.setOutline(outline)
+    } catch (error) {
+      if (document === getDocument()) console.warn('PDF 大纲读取失败', error)
+    }
+  }
   const load = async () => {
-    const source = describePdfSource(bytes, context)
+    const source = describePdfSource(bytes, context.streamUrl, section)
     if (!source) throw new Error(translate('pdf.error.missingSource'))
-    const opened = await openPdfResource({
+    const { identityFontRepair = true } = section
+    const next = await loadPdfDocument({
       source,
       assets,
-      fontDetails: fonts !== undefined,
+      fontDetails: fonts !== undefined || identityFontRepair !== false,
+      identityFontRepair,
+      firstPage: layout.firstPage(initialViewState),
       view,
-      signal: lifetime.signal,
+      signal,
     })
-    if (!opened) return
-    resource = opened
-    document = await opened.task.promise
-    // The kit itself would wait for a first page that can't be read.
-    await document.getPage(1)
-    await fonts?.ensure(Math.min(layout.firstPage(initialViewState), document.numPages))
-    if (lifetime.signal.aborted) return
+    if (!next) return
+    loaded = next
+    const { document, firstPage, text } = next
+    await fonts?.ensure(firstPage, text)
+    if (signal.aborted) return
     state.pageCount = document.numPages
-    viewer.setDocument(document)
-    linkService.setDocument(document)
-    refresh()
+    context.registerExportAdapter(createPdfExportAdapter({ ...pictures, pages: elements.pages, translate }))
+    if (hasNavigation) void readOutline(document)
+    kit.setDocument(document)
+    controls.refreshPdfChrome()
   }
   const fail = (error: unknown) => {
-    if (lifetime.signal.aborted) return
-    void destroyPdfResource(resource, view)
-    resource = undefined
+    if (signal.aborted) return
+    void destroyPdfResource(loaded?.resource, view)
+    loaded = undefined
     state.status = 'error'
     state.errorText = readableLoadError(error, translate)
     search.end()
-    refresh()
+    controls.refreshPdfChrome()
   }
 
-  refresh()
+  controls.refreshPdfChrome()
   load().catch(fail)
 
   return {
     $el: shell,
     unmount() {
+      const { resource } = loaded ?? {}
+      loaded = undefined
       lifetime.abort()
-      document = undefined
       stopTheme()
+      releaseHandTool?.()
       releaseFontFilter?.()
       unregisterSearchProvider(shell)
       unregisterZoomProvider(shell)
       unregisterViewStateProvider(shell)
+      context.registerExportAdapter(null)
+      context.registerThumbnailAdapter(null)
+      boxes.destroy()
+      controls.release()
       layout.release()
       search.end()
-      viewer.setDocument(null as never)
-      linkService.setDocument(null as never)
+      kit.setDocument(null)
       void destroyPdfResource(resource, view)
       container.replaceChildren()
     },

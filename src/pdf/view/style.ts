@@ -1,4 +1,5 @@
 import kitStyle from 'pdfjs-dist/legacy/web/pdf_viewer.css?inline'
+import { controlsStyle } from './controls-style'
 import { createElement } from './elements'
 
 const edges = 'top: 0; right: 0; bottom: 0; left: 0;'
@@ -105,4 +106,4 @@ const shellStyle = `
 
 /** The styles of the PDF view: the kit's own for what it draws, and ours around it. */
 export const createPdfStyleElement = (page: Document) =>
-  createElement(page, 'style', '', {}, `${kitStyle}\n${shellStyle}`)
+  createElement(page, 'style', '', {}, `${kitStyle}\n${shellStyle}\n${controlsStyle}`)

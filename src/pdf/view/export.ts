@@ -1,0 +1,81 @@
+// How a PDF leaves the viewer: every page drawn anew as a picture, one after the other.
+
+import type { Translator } from '../../locales'
+import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../../viewer'
+import type { PDFDocumentProxy } from './kit'
+import { measurePdfPage, withPagePicture } from './page-picture'
+
+const mostPixels = 8_000_000
+const smallestScale = 0.75
+const largestScale = { export: 1.5, print: 1.75 }
+
+interface ExportSettings {
+  /** Holds the pages on screen. */
+  pages: HTMLElement
+  translate: Translator
+  /** Undefined until a document is there, and after it went. */
+  getDocument(): PDFDocumentProxy | undefined
+  isUnmounted(): boolean
+  getRotation(): number
+  ensureFonts(page: number): Promise<unknown>
+}
+
+const exportScale = (width: number, height: number, mode: ExportContext['mode']) =>
+  Math.max(smallestScale, Math.min(largestScale[mode], Math.sqrt(mostPixels / Math.max(width * height, 1))))
+
+const entities: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '&lt;', '>': '&gt;' }
+const escapeAttribute = (text: string) => text.replace(/[&"<>]/g, sign => entities[sign]!)
+
+export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter => {
+  const { pages, translate, getDocument, isUnmounted, getRotation, ensureFonts } = settings
+
+  /** Calls back with every page in turn. */
+  const forEachPage = async <Result>(use: (page: number, document: PDFDocumentProxy) => Promise<Result>) => {
+    const results: Result[] = []
+    const document = getDocument()
+    if (!document && !isUnmounted()) throw new Error(translate('pdf.error.notLoaded'))
+    for (let page = 1; page <= (document?.numPages ?? 1); page++) {
+      if (!document || isUnmounted()) throw new Error(translate('pdf.error.unloaded'))
+      results.push(await use(page, document))
+    }
+    return results
+  }
+
+  const buildPdfExportHtml = async ({ mode, title }: ExportContext) => {
+    const sections = await forEachPage(async (number, document) => {
+      const page = await document.getPage(number)
+      await ensureFonts(number)
+      const rotation = getRotation()
+      const { width, height } = measurePdfPage(page, rotation)
+      const scale = exportScale(width, height, mode)
+      const request = { page, scale, rotation, document: pages.ownerDocument }
+      const url = await withPagePicture(request, canvas => canvas.toDataURL('image/png'))
+      if (!url) throw new Error(translate('pdf.error.canvasUnavailable'))
+      const [w, h] = [cssPx(width), cssPx(height)]
+      const style = `--viewer-print-page-width:${w};--viewer-print-page-height:${h};width:${w};height:${h}`
+      const label = escapeAttribute(translate('pdf.export.pageTitle', { title, page: number }))
+      return (
+        `<section class="pdf-export-page viewer-print-page" data-viewer-print-page-index="${number - 1}" ` +
+        `style="${style}" aria-label="${label}"><img src="${url}" alt="${label}"></section>`
+      )
+    })
+    return `<div class="pdf-export-document">${sections.join('')}</div>`
+  }
+
+  const pdfPrintStyle = async () => {
+    const sizes = await forEachPage(async (number, document) => {
+      const page = await document.getPage(number)
+      const size = measurePdfPage(page, getRotation())
+      page.cleanup()
+      return size
+    })
+    return printPageCss({ selector: '.viewer-export-content .pdf-export-page', ...sizes[0]!, pages: sizes })
+  }
+
+  return {
+    includeDocumentStyles: false,
+    getPrintMaskPages: () => [...pages.querySelectorAll('.page')],
+    printStyle: pdfPrintStyle,
+    toHtml: buildPdfExportHtml,
+  }
+}

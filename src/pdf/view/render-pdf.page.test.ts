@@ -1,0 +1,189 @@
+import workerUrl from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
+import { afterEach, expect, test, vi } from 'vitest'
+import { samplePdf, textPages } from '../../../host/sample-pdf.mjs'
+import {
+  type ExportAdapter,
+  findSearchProvider,
+  findViewStateProvider,
+  findZoomProvider,
+  type PdfOptions,
+  type RenderContext,
+  type RenderedView,
+} from '../../viewer'
+import { renderPdfDocument } from './render-pdf'
+
+const eventually = { timeout: 15_000 }
+let views: RenderedView[] = []
+
+const mount = async (bytes: Uint8Array<ArrayBuffer>, pdf: PdfOptions = {}) => {
+  const container = document.createElement('div')
+  container.style.cssText = 'position:relative;width:600px;height:500px'
+  document.body.appendChild(container)
+  const adapters: { export?: ExportAdapter | null } = {}
+  const context = {
+    options: { locale: 'en', pdf: { workerUrl, toolbar: false, navigation: false, ...pdf } },
+    registerExportAdapter: (adapter: ExportAdapter | null) => {
+      adapters.export = adapter
+    },
+    registerThumbnailAdapter() {},
+  } as unknown as RenderContext
+  const view = await renderPdfDocument(bytes.buffer, container, context)
+  views.push(view)
+  const shell = view.$el as HTMLElement
+  const status = () => shell.querySelector<HTMLElement>('.pdf-state')!
+  return {
+    container,
+    view,
+    shell,
+    status,
+    adapters,
+    wrapper: shell.querySelector<HTMLElement>('.pdf-wrapper')!,
+    zoom: findZoomProvider(shell)!,
+    place: findViewStateProvider(shell)!,
+    search: findSearchProvider(shell)!,
+    ready: () => vi.waitUntil(() => status().hidden && shell.querySelector('.textLayer'), eventually),
+  }
+}
+
+afterEach(async () => {
+  for (const view of views) await view.unmount!()
+  views = []
+  document.body.replaceChildren()
+  vi.restoreAllMocks()
+})
+
+/** How far down the reader is on the first page, in pixels at scale 1. */
+const readSoFar = (wrapper: HTMLElement, scale: number) => {
+  const page = wrapper.querySelector<HTMLElement>('.page')!
+  return (wrapper.scrollTop - page.offsetTop - page.clientTop) / scale
+}
+
+test('without a worker script the document opens on the page’s thread, and leaves no trace there', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const bytes = samplePdf(textPages(2))
+  const { shell, ready } = await mount(bytes, { workerUrl: '/nowhere/pdf.worker.mjs' })
+  await ready()
+  expect(shell.textContent).toContain('Page 1')
+  expect(warn.mock.calls[0]![0]).toContain('The PDF worker failed to start')
+  expect('pdfjsWorker' in globalThis).toBe(false)
+  expect(bytes.byteLength).toBeGreaterThan(0)
+})
+
+test('zooming stops at the limits and keeps the line that is read at the top', async () => {
+  const { wrapper, zoom, place, ready } = await mount(samplePdf(textPages(3)))
+  await ready()
+  await place.applyState!({ scale: 1, scroll: { top: 300 } })
+  const before = readSoFar(wrapper, 1)
+  await zoom.setZoom(2)
+  expect(Math.abs(readSoFar(wrapper, 2) - before)).toBeLessThanOrEqual(1)
+  await zoom.setZoom(2.95)
+  await zoom.zoomIn()
+  expect(zoom.getState()).toMatchObject({ scale: 3, canZoomIn: false, canZoomOut: true })
+})
+
+test('the document follows the width until the reader zooms', async () => {
+  const { container, zoom, ready } = await mount(samplePdf(textPages(1)))
+  await ready()
+  const scaleAt = async (width: number) => {
+    container.style.width = `${width}px`
+    await new Promise(resolve => setTimeout(resolve, 100))
+    return zoom.getState().scale
+  }
+  expect([await scaleAt(862), await scaleAt(454)]).toEqual([1, 0.5])
+  await zoom.setZoom(0.7)
+  expect(await scaleAt(862)).toBe(0.7)
+})
+
+test('a kept place is restored within the document, also when it is given before the pages are there', async () => {
+  const { place, wrapper, ready } = await mount(samplePdf(textPages(5)))
+  await place.applyState!({ page: 4, scale: 1.5, rotation: 90 })
+  await ready()
+  expect(place.getState()).toMatchObject({ page: 4, scale: 1.5, rotation: 90, pageCount: 5 })
+  for (const [page, reached] of [
+    [0, 1],
+    [99, 5],
+    ['', 1],
+    ['no number', 1],
+  ]) {
+    expect((await place.applyState!({ page: page as number }))!).toMatchObject({ page: reached })
+  }
+  await place.applyState!({ scroll: { topRatio: 0.5 } })
+  expect(Math.abs(wrapper.scrollTop - (wrapper.scrollHeight - wrapper.clientHeight) / 2)).toBeLessThanOrEqual(1)
+})
+
+test('a search that is asked for while the document loads counts all of it, as it was asked', async () => {
+  const { search } = await mount(samplePdf([{ lines: ['Fox fox'] }, { lines: ['foxes Fox'] }]))
+  expect(await search.search('Fox', { caseSensitive: true, wholeWord: true })).toMatchObject({
+    total: 2,
+    currentIndex: 0,
+    current: { page: 1, text: 'Fox' },
+  })
+  expect(await search.previous!()).toMatchObject({ currentIndex: 1, current: { page: 2 } })
+  expect(search.clear!()).toMatchObject({ query: '', total: 0 })
+  expect(await search.next!()).toMatchObject({ total: 0 })
+})
+
+test('a document that can’t be read says so, and answers who searched it', async () => {
+  const { search, status } = await mount(new TextEncoder().encode('no PDF at all'))
+  expect(await search.search('fox', {})).toMatchObject({ total: 0 })
+  expect(status().className).toContain('pdf-state--error')
+  expect(status().textContent).toBe('This PDF is damaged and can’t be shown.')
+  expect(await search.search('fox', {})).toMatchObject({ total: 0 })
+})
+
+test('leaving at any moment leaves nothing behind', async () => {
+  const error = vi.spyOn(console, 'error')
+  for (const delay of [0, 30, 100, 200, 400]) {
+    const { container, view } = await mount(samplePdf(textPages(30)))
+    await new Promise(resolve => setTimeout(resolve, delay))
+    await view.unmount!()
+    expect(container.childNodes).toHaveLength(0)
+  }
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(error.mock.calls).toEqual([])
+})
+
+test('an exported document has a picture for each page, as turned', async () => {
+  const pages = [{ lines: ['one'] }, { lines: ['two'], width: 300, height: 600 }]
+  const { adapters, ready } = await mount(samplePdf(pages), { rotation: 90, darkMode: true })
+  await ready()
+  const html = await adapters.export!.toHtml!({ mode: 'export', title: 'A "title"' })
+  const parsed = new DOMParser().parseFromString(html, 'text/html')
+  const sections = [...parsed.querySelectorAll<HTMLElement>('.pdf-export-page')]
+  expect(sections.map(({ style, ariaLabel }) => [style.width, style.height, ariaLabel])).toEqual([
+    ['1056px', '816px', 'A "title" - Page 1'],
+    ['800px', '400px', 'A "title" - Page 2'],
+  ])
+  const picture = new Image()
+  picture.src = parsed.querySelector('img')!.src
+  await picture.decode()
+  expect([picture.naturalWidth, picture.naturalHeight]).toEqual([1584, 1224])
+  const style = adapters.export!.printStyle as () => Promise<string>
+  expect(await style()).toContain('@page paxel-print-page-1{size:800px 400px;margin:0}')
+})
+
+test('the toolbar and the navigation pane lead through the document', async () => {
+  const bytes = samplePdf(textPages(6), {
+    outline: [
+      ['Start', 1],
+      ['Middle', 4],
+    ],
+  })
+  const { shell, place, ready } = await mount(bytes, {
+    toolbar: true,
+    navigation: true,
+    defaultNavigationVisible: true,
+  })
+  await ready()
+  const click = (selector: string) => shell.querySelector<HTMLElement>(selector)!.click()
+  click('[title="Next page"]')
+  expect(shell.querySelector('.pdf-page-meter')!.textContent).toBe('2/ 6')
+  click('.pdf-page-button:nth-child(5)')
+  expect(place.getState().page).toBe(5)
+  click('[role="tab"]:nth-child(2)')
+  await vi.waitUntil(() => shell.querySelectorAll('.pdf-outline-button').length === 2)
+  click('.pdf-outline-button:nth-child(2)')
+  await vi.waitUntil(() => place.getState().page === 4, eventually)
+  click('[title="Toggle navigation pane"]')
+  expect(place.getState().navigation).toEqual({ visible: false, mode: 'outline' })
+})
