@@ -324,6 +324,12 @@ export const texts = {
     'この PDF は破損しているため表示できません。',
     'Diese PDF-Datei ist beschädigt und kann nicht angezeigt werden.',
   ],
+  'pdf.error.pageUnreadable': [
+    'This page is damaged and can’t be shown.',
+    '此页已损坏，无法显示。',
+    'このページは破損しているため表示できません。',
+    'Diese Seite ist beschädigt und kann nicht angezeigt werden.',
+  ],
   'pdf.error.passwordNeeded': [
     'This PDF is protected by a password and can’t be shown here.',
     '此 PDF 受密码保护，无法在此显示。',

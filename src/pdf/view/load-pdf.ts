@@ -8,9 +8,9 @@ import type { PdfTextContent } from './pdf-text'
 export interface LoadedPdf {
   resource: PdfResource
   document: PDFDocumentProxy
-  /** The page on which the reader will begin, as far as it can be read. */
+  /** The page on which the reader will begin. */
   firstPage: number
-  /** Its text; undefined unless font details were asked for. */
+  /** Its text; undefined where it can't be read, and unless font details were asked for. */
   text?: PdfTextContent
 }
 
@@ -18,6 +18,16 @@ interface LoadRequest extends OpenRequest {
   firstPage: number
   /** False: damaged fonts are not looked for; a function repairs them. */
   identityFontRepair: boolean | IdentityFontRepair
+}
+
+/** A page that can't be read is no reason to show none. */
+const readText = async (document: PDFDocumentProxy, number: number) => {
+  try {
+    return (await (await document.getPage(number)).getTextContent()) as PdfTextContent
+  } catch (error) {
+    console.warn(`[paxel] Page ${number} of this PDF can't be read.`, error)
+    return undefined
+  }
 }
 
 const open = async (request: LoadRequest): Promise<LoadedPdf | undefined> => {
@@ -28,8 +38,7 @@ const open = async (request: LoadRequest): Promise<LoadedPdf | undefined> => {
     // The kit waits for ever for a first page that can't be read; here it is an error.
     await document.getPage(1)
     const firstPage = Math.min(request.firstPage, document.numPages)
-    const page = await document.getPage(firstPage)
-    const text = request.fontDetails ? ((await page.getTextContent()) as PdfTextContent) : undefined
+    const text = request.fontDetails ? await readText(document, firstPage) : undefined
     return { resource, document, firstPage, text }
   } catch (error) {
     await destroyPdfResource(resource, request.view)

@@ -39,6 +39,9 @@ import type { PdfState } from './state'
 import { createPdfStyleElement } from './style'
 import { createPdfThumbnails } from './thumbnails'
 
+/** Of a longer document the kit gets a page only when it comes into view. */
+const mostEagerPages = 5000
+
 /** The options of PDFs, each with what it is when left out. */
 interface Section extends PdfOptions {
   defaultNavigationVisible?: boolean
@@ -200,15 +203,28 @@ export const renderPdfDocument = async (
 
   // --- What the kit tells ---
 
+  /** Says on pages that the kit could not get why they stay white. */
+  const markUnreadablePages = async (numbers: Iterable<number>) => {
+    for (const number of numbers) {
+      await getDocument()
+        ?.getPage(number)
+        .catch(() => getPageElement(number)?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable')))
+    }
+  }
+
   eventBus.on('pagesinit', async () => {
     state.status = 'ready'
     controls.refreshPdfChrome()
     context.onProgressiveRender?.()
+    void markUnreadablePages([loaded?.firstPage ?? 1])
     await layout.begin(initialViewState)
     if (boxes.hasBoxes()) await boxes.render({ focus: true, source: 'initial' })
   })
   eventBus.on('pagesloaded', () => {
     hasAllSizes = true
+    if (section.disableAutoFetch || state.pageCount > mostEagerPages) return
+    const numbers = Array.from({ length: state.pageCount }, (_, index) => index + 1)
+    void markUnreadablePages(numbers.filter(number => !viewer.getPageView(number - 1)?.pdfPage))
   })
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
   eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
@@ -250,7 +266,7 @@ export const renderPdfDocument = async (
     if (!next) return
     loaded = next
     const { document, firstPage, text } = next
-    await fonts?.ensure(firstPage, text)
+    if (text) await fonts?.ensure(firstPage, text)
     if (signal.aborted) return
     state.pageCount = document.numPages
     context.registerExportAdapter(createPdfExportAdapter({ ...pictures, pages: elements.pages, translate }))

@@ -60,6 +60,15 @@ const shellStyle = `
   color-scheme: light;
   forced-color-adjust: none;
 }
+.pdf-shell .page[data-pdf-unreadable]::before {
+  content: attr(data-pdf-unreadable);
+  position: absolute;
+  top: 40%;
+  right: 10%;
+  left: 10%;
+  color: #607282;
+  text-align: center;
+}
 @supports not (overflow: clip) {
   .pdf-shell .textLayer { overflow: hidden; }
 }

@@ -7,9 +7,10 @@ export const findPdfPage = (root: ParentNode, page: number) =>
 
 export const countPdfPages = (root: ParentNode) => root.querySelectorAll(pageSelector).length
 
-/** Whether a page is drawn and its text, or its form, stands over it. */
+/** Whether a page is drawn and its text, or its form, stands over it; or says that it can't be. */
 export const isPdfPageRendered = (root: ParentNode, page: number) => {
   const element = findPdfPage(root, page)
+  if (element?.hasAttribute('data-pdf-unreadable')) return true
   const canvas = element?.querySelector('canvas')
   return Boolean(
     element &&
@@ -38,6 +39,6 @@ export const waitForPdfPageReady = (root: Element, getPage: () => number, signal
     if (signal.aborted) return abort()
     if (isReady()) return resolve()
     signal.addEventListener('abort', abort, { once: true })
-    const attributeFilter = ['class', 'hidden', 'width', 'height']
+    const attributeFilter = ['class', 'hidden', 'width', 'height', 'data-pdf-unreadable']
     observer.observe(root, { childList: true, subtree: true, attributes: true, attributeFilter })
   })
