@@ -14,9 +14,6 @@ const open = async file => {
   return page
 }
 
-/** @param {number[]} times */
-const median = times => times.sort((a, b) => a - b)[times.length >> 1] ?? 0
-
 const formulas = await (await open('math/math.html')).evaluate(async () => {
   const { vantorRenderFormula } = /** @type {any} */ (window)
   /** @type {number[]} */
@@ -28,9 +25,9 @@ const formulas = await (await open('math/math.html')).evaluate(async () => {
   }
   return times
 })
-console.log(`a formula on a warm page: ${median(formulas).toFixed(1)} ms`)
+console.log(`a formula on a warm page: ${Math.min(...formulas).toFixed(1)} ms`)
 
-// The page and the bare library draw in turn, so that only the ratio counts and not the machine.
+// The page and the bare library draw in turn, and the best turn counts: the others tell what else the machine did.
 const charts = await (await open('mermaid/mermaid-preview.html')).evaluate(async () => {
   const { mermaid, vantorRender } = /** @type {any} */ (window)
   const container = document.createElement('div')
@@ -63,8 +60,8 @@ const charts = await (await open('mermaid/mermaid-preview.html')).evaluate(async
   return turns
 })
 for (const moment of /** @type {const} */ (['laidOut', 'painted'])) {
-  const page = median(charts.map(turn => turn.page[moment]))
-  const bare = median(charts.map(turn => turn.bare[moment]))
+  const page = Math.min(...charts.map(turn => turn.page[moment]))
+  const bare = Math.min(...charts.map(turn => turn.bare[moment]))
   const ratio = (page / bare).toFixed(2)
   console.log(
     `a flowchart of 50 nodes, ${moment}: ${page.toFixed(1)} ms, ${ratio} times the library's ${bare.toFixed(1)}`,

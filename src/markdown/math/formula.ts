@@ -14,6 +14,8 @@ type FormulaAnswer =
 const largestFont = 256
 const mostElements = 10_000
 const largestSide = 4096
+/** Room around the paint, for edges that are blurred. */
+const margin = 1
 
 /** The size of the formula that was measured last. */
 let formulaSize: { width: number; height: number } | undefined
@@ -40,23 +42,21 @@ const placeFormula = (size: number, color: string) => {
   return { target, marker }
 }
 
-/** Measures a typeset formula, the baseline from the top of its box, and moves it so that its paint begins at 0, 0. */
+/** Measures a typeset formula, the baseline from the top of its box, and moves it so that the box begins at 0, 0. */
 const fitToPaint = (target: HTMLElement, marker: HTMLElement) => {
-  const { left, top, right, bottom } = paintedBox(target)
-  const width = Math.ceil(right - left + 2)
-  const height = Math.ceil(bottom - top + 2)
-  const baseline = marker.getBoundingClientRect().top - (top - 1)
+  const painted = paintedBox(target)
+  const left = painted.left - margin
+  const top = painted.top - margin
+  const width = Math.ceil(painted.right + margin - left)
+  const height = Math.ceil(painted.bottom + margin - top)
+  const baseline = marker.getBoundingClientRect().top - top
   const isSide = (length: number) => length > 0 && length <= largestSide
   if (!isSide(width) || !isSide(height) || !Number.isFinite(baseline)) {
     throw new RangeError(`A formula of ${width} by ${height} pixels can't be shown`)
   }
   const place = target.getBoundingClientRect()
   marker.remove()
-  Object.assign(target.style, {
-    position: 'absolute',
-    left: `${place.left - left + 1}px`,
-    top: `${place.top - top + 1}px`,
-  })
+  Object.assign(target.style, { position: 'absolute', left: `${place.left - left}px`, top: `${place.top - top}px` })
   return { width, height, baseline }
 }
 

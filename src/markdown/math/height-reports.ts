@@ -15,23 +15,19 @@ export const stopReports = () => stop()
 /** Reports the content's height to the host, now and whenever its size changes, at most once in a frame. */
 export const startReports = (counts: FormulaCounts) => {
   let frame = 0
-  let reported = ''
-  const size = () => {
-    const { width, height } = content.getBoundingClientRect()
-    return { height, text: `${width} ${height}` }
-  }
+  let reported: DOMRect | undefined
   const send = () => {
-    const { height, text } = size()
-    reported = text
-    report({ height: Math.ceil(height), ...counts })
+    reported = content.getBoundingClientRect()
+    report({ height: Math.ceil(reported.height), ...counts })
   }
   const schedule = () => {
     cancelAnimationFrame(frame)
     frame = requestAnimationFrame(send)
   }
-  // An observer always begins with the size as it is.
+  // It is also called at first, with the size that has just been reported.
   const observer = new ResizeObserver(() => {
-    if (size().text !== reported) schedule()
+    const { width, height } = content.getBoundingClientRect()
+    if (width !== reported?.width || height !== reported.height) schedule()
   })
   stop()
   stop = () => {

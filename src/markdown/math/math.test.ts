@@ -118,6 +118,15 @@ test.each([
   expect(await renderFormula(source, size)).toEqual({ requestID: 7, error: true, stage })
 })
 
+test('the number of an equation stands beside it, not over it', async () => {
+  const widths = []
+  for (const source of ['a=b+c', 'a=b+c\\tag{1}']) {
+    const answer = await renderFormula(source)
+    widths.push('width' in answer ? answer.width : 0)
+  }
+  expect(widths[1]! - widths[0]!).toBeGreaterThan(20)
+})
+
 test('definitions do not outlive their formula', async () => {
   expect(await renderFormula('\\gdef\\own{x}\\own')).toHaveProperty('width')
   expect(await renderFormula('\\own')).toHaveProperty('stage', 'katex')

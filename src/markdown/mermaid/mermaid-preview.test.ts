@@ -77,9 +77,15 @@ test.each([
   ['dark', true, 'rgb(230, 230, 230)'],
   ['light', false, 'rgb(32, 33, 36)'],
 ])('labels are readable on the %s palette', async (_name, dark, color) => {
-  await render('flowchart LR\nA[Text] -->|edge| B[More]', 1, dark)
-  const fills = await page.locator('#diagram text').evaluateAll(texts => texts.map(text => getComputedStyle(text).fill))
-  expect(fills).toEqual([color, color, color])
+  for (const source of ['flowchart LR\nA[Text] -->|edge| B[More]', 'packet-beta\n0-15: "Port"']) {
+    await render(source, 1, dark)
+    const texts = page.locator('#diagram text')
+    expect(await texts.evaluateAll(texts => texts.map(text => getComputedStyle(text).fill))).toEqual([
+      color,
+      color,
+      color,
+    ])
+  }
 })
 
 test('of two diagrams asked for at once the second is shown, and comes back from the cache without rendering', async () => {

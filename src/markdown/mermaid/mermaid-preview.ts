@@ -57,7 +57,7 @@ const renderAndMount = async (
     return requestID === latestRequest ? mount(svg, requestID, zoomable) : stale(requestID)
   } catch (error) {
     if (requestID === latestRequest) clearDiagram()
-    const message = (error as Partial<Error> | undefined)?.message || '图表渲染失败。'
+    const message = String((error as Partial<Error> | undefined)?.message || '图表渲染失败。')
     return { requestID, error: message.slice(0, longestError) }
   }
 }

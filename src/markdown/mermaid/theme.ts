@@ -34,8 +34,20 @@ const variables: Record<Role, string[]> = {
     'labelTextColor',
     'loopTextColor',
     'noteTextColor',
+    'packetStartByteColor',
+    'packetEndByteColor',
+    'packetLabelColor',
+    'packetTitleColor',
   ],
-  surface: ['primaryColor', 'mainBkg', 'actorBkg', 'noteBkgColor', 'activationBkgColor', 'sectionBkgColor'],
+  surface: [
+    'primaryColor',
+    'mainBkg',
+    'actorBkg',
+    'noteBkgColor',
+    'activationBkgColor',
+    'sectionBkgColor',
+    'packetBlockFillColor',
+  ],
   border: [
     'primaryBorderColor',
     'secondaryBorderColor',
@@ -46,6 +58,7 @@ const variables: Record<Role, string[]> = {
     'labelBoxBorderColor',
     'noteBorderColor',
     'activationBorderColor',
+    'packetBlockStrokeColor',
   ],
   line: ['lineColor', 'actorLineColor', 'signalColor', 'gridColor'],
   background: [
@@ -55,6 +68,7 @@ const variables: Record<Role, string[]> = {
     'edgeLabelBackground',
     'labelBoxBkgColor',
     'altSectionBkgColor',
+    'sequenceNumberColor',
   ],
   secondarySurface: ['secondaryColor'],
 }
