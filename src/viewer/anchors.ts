@@ -54,6 +54,13 @@ interface Found {
   text: string
 }
 
+const hasAncestorIn = (elements: Set<Element>, element: Element, root: Element) => {
+  for (let around = element.parentElement; around && around !== root; around = around.parentElement) {
+    if (elements.has(around)) return true
+  }
+  return false
+}
+
 /** All places with a box and a text. Only reads, so that the document is laid out once. */
 const findPlaces = (root: Element) => {
   const found: Found[] = []
@@ -70,13 +77,6 @@ const findPlaces = (root: Element) => {
     found.push({ element, box, text })
   }
   return found
-}
-
-const hasAncestorIn = (elements: Set<Element>, element: Element, root: Element) => {
-  for (let around = element.parentElement; around && around !== root; around = around.parentElement) {
-    if (elements.has(around)) return true
-  }
-  return false
 }
 
 /**
@@ -138,14 +138,12 @@ const lastAbove = (anchors: readonly DocumentAnchor[], height: number, originTop
 export const createAnchorFinder = (anchors: readonly DocumentAnchor[], root: Element) => {
   const byId = new Map(anchors.map(anchor => [anchor.id, anchor]))
   const origin = originOf(root)
+  const marked = '[data-viewer-anchor-id]'
   return (element: Element) => {
-    for (
-      let marked = element.closest<HTMLElement>('[data-viewer-anchor-id]');
-      marked;
-      marked = marked.parentElement?.closest<HTMLElement>('[data-viewer-anchor-id]') ?? null
-    ) {
-      const anchor = byId.get(marked.dataset.viewerAnchorId!)
+    for (let holder = element.closest<HTMLElement>(marked); holder; ) {
+      const anchor = byId.get(holder.dataset.viewerAnchorId!)
       if (anchor) return anchor
+      holder = holder.parentElement?.closest<HTMLElement>(marked) ?? null
     }
     return lastAbove(anchors, element.getBoundingClientRect().top - origin.top + 1, origin.top)
   }

@@ -29,6 +29,7 @@ test('a word is found however the markup splits it, and clearing leaves the mark
   const markup =
     '<p>One wo<b>r</b><i>d</i>, two words.</p><div>wo<br>rd <p>wo</p>rd</div><p><svg><text>word</text></svg></p>'
   const { root, features, marked } = open(markup)
+  root.querySelector('b')!.append('')
   const texts = [...root.querySelectorAll('p, b, i')].map(({ firstChild }) => firstChild)
   const found = await features.searchDocument(' word ')
   expect(found.matches.map(({ text, line }) => [text, line])).toEqual([

@@ -33,12 +33,12 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   let destroyed = false
   let quietUntil = 0
   let reportFrame: number | undefined
-  const findScroller = createScrollerLookup(() => host)
+  const findScroller = createScrollerLookup(host)
   const zoomLookup = createProviderLookup({ registry: zoomProviders, find: findZoomProvider, root: () => host })
 
   const getScroller = () => {
     const given = typeof scrollTarget === 'function' ? scrollTarget() : scrollTarget
-    return (scrollTarget ? given : findScroller()) ?? host
+    return scrollTarget ? (given ?? host) : findScroller()
   }
   const beQuiet = () => {
     quietUntil = Math.max(quietUntil, Date.now() + quietPeriod)

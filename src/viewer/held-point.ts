@@ -1,4 +1,5 @@
 import { elementsAround } from './composed-tree'
+import { letsReadersScroll } from './scroll-container'
 
 /** A place on the screen, in client coordinates. */
 export interface ScreenPoint {
@@ -14,11 +15,6 @@ const elementAt = (root: Element, { x, y }: ScreenPoint) => {
     found = inner
   }
   return found && elementsAround(found).includes(root) ? found : root
-}
-
-const scrolls = (element: Element) => {
-  const style = element.ownerDocument.defaultView?.getComputedStyle(element)
-  return /auto|scroll|overlay/.test(`${style?.overflowX} ${style?.overflowY}`)
 }
 
 /**
@@ -41,7 +37,7 @@ export const holdPoint = (root: Element, point: ScreenPoint) => {
       return { x: left + held.x * width - target.x, y: top + held.y * height - target.y }
     }
     for (const [index, { element }] of places.entries()) {
-      if (!element.isConnected || !scrolls(element)) continue
+      if (!element.isConnected || !letsReadersScroll(element)) continue
       const { x, y } = distance()
       if (Math.abs(x) >= 1) element.scrollLeft += x
       if (Math.abs(y) >= 1) element.scrollTop += y

@@ -1,15 +1,17 @@
 import { elementsAround } from './composed-tree'
 
 const marked = '[data-viewer-scroll-container], .pdf-wrapper'
-const scrollingOverflow = ['auto', 'scroll', 'overlay']
+
+/** Whether readers can scroll an element, if there is anything to scroll. */
+export const letsReadersScroll = (element: Element) => {
+  // What scrolls one way only has "auto" for the other.
+  const { overflowY = '' } = element.ownerDocument.defaultView?.getComputedStyle(element) ?? {}
+  return ['auto', 'scroll', 'overlay'].includes(overflowY)
+}
 
 const scrollRange = (element: Element) => element.scrollHeight - element.clientHeight
 
-export const isScrollableElement = (element: Element) => {
-  if (scrollRange(element) <= 2) return false
-  const style = element.ownerDocument.defaultView?.getComputedStyle(element)
-  return style !== undefined && scrollingOverflow.includes(style.overflowY || style.overflow)
-}
+const isScrollableElement = (element: Element) => scrollRange(element) > 2 && letsReadersScroll(element)
 
 const findFarthestBelow = (root: Element) => {
   let farthest: Element | undefined
@@ -40,13 +42,10 @@ export const findScrollContainer = (root: Element | null | undefined): Element |
  * Answers the same as `findScrollContainer` as long as that element scrolls, so that it can be asked in every frame:
  * looking for it measures the whole document.
  */
-export const createScrollerLookup = (root: () => Element | null | undefined) => {
+export const createScrollerLookup = (root: Element) => {
   let known: Element | undefined
-  let knownRoot: Element | null | undefined
   return () => {
-    const at = root()
-    if (at !== knownRoot || !known?.isConnected || !isScrollableElement(known)) known = findScrollContainer(at)
-    knownRoot = at
+    if (!known?.isConnected || !isScrollableElement(known)) known = findScrollContainer(root)!
     return known
   }
 }

@@ -48,9 +48,10 @@ export const createSearchMarks = (className: string) => {
     splits.delete(node)
   }
 
-  const split = (node: Text, parts: (Span & { match: MarkedMatch })[]) => {
+  /** Marks parts of a node, the last one first. */
+  const split = (node: Text, parts: readonly (Span & { match: MarkedMatch })[]) => {
     const rest: Split['rest'] = []
-    for (const { start, end, match } of [...parts].reverse()) {
+    for (const { start, end, match } of parts) {
       const after = end < node.length ? [node.splitText(end)] : []
       const matched = node.splitText(start)
       const mark = node.ownerDocument.createElement('mark')
@@ -67,16 +68,21 @@ export const createSearchMarks = (className: string) => {
 
   const markSpans = ({ nodes, text }: TextRun, spans: readonly Span[]) => {
     const matches = spans.map(({ start, end }): MarkedMatch => ({ text: text.slice(start, end), marks: [] }))
-    // From the end, so that the marks of a match come together in order.
+    // Splitting a node moves what comes after it, so all goes from the end to the start.
     let end = text.length
-    for (const node of [...nodes].reverse()) {
-      const from = end - node.length
-      const parts = spans.flatMap((span, index) => {
-        const part = { start: Math.max(span.start, from) - from, end: Math.min(span.end, end) - from }
-        return part.start < part.end ? [{ ...part, match: matches[index]! }] : []
-      })
+    let next = spans.length - 1
+    for (const node of nodes.filter(({ length }) => length > 0).reverse()) {
+      const start = end - node.length
+      const parts: (Span & { match: MarkedMatch })[] = []
+      for (let index = next; index >= 0 && spans[index]!.end > start; index--) {
+        const span = spans[index]!
+        const match = matches[index]!
+        parts.push({ start: Math.max(span.start, start) - start, end: Math.min(span.end, end) - start, match })
+        // A match that begins before this node goes on in the one before.
+        if (span.start >= start) next--
+      }
       if (parts.length) split(node, parts)
-      end = from
+      end = start
     }
     return matches
   }

@@ -1,5 +1,5 @@
 import { elementsAround } from './composed-tree'
-import { findScrollContainer, isScrollableElement } from './scroll-container'
+import { findScrollContainer, letsReadersScroll } from './scroll-container'
 
 /** How far something has to move to lie within a frame. */
 const distanceInto = (start: number, size: number, frame: number) =>
@@ -13,7 +13,7 @@ export const showElement = (root: Element, element: Element) => {
   const scroller = findScrollContainer(root)
   for (const around of elementsAround(element).slice(1)) {
     const isDocument = around === scroller
-    if (!isDocument && !isScrollableElement(around)) continue
+    if (!isDocument && !letsReadersScroll(around)) continue
     const frame = around.getBoundingClientRect()
     const { left, top, width, height } = element.getBoundingClientRect()
     const x = left - frame.left - around.clientLeft
@@ -24,7 +24,7 @@ export const showElement = (root: Element, element: Element) => {
       : distanceInto(y, height, around.clientHeight)
     if (isDocument) break
   }
+  // The viewer itself may stand outside what the embedding page shows.
   const { top, bottom } = element.getBoundingClientRect()
-  // The document grows with the embedding page, which scrolls in its place.
   if (bottom < 0 || top > innerHeight) element.scrollIntoView({ block: 'center' })
 }
