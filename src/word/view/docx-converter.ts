@@ -101,6 +101,7 @@ export const renderAsync = async (
         else if (element.localName === 'article') places.text = element
       }
     }
+    if (!measured.length) return
     const sheet = places.page as HTMLElement
     setTabStops(measured.splice(0), sheet.getBoundingClientRect().width / sheet.offsetWidth || 1)
   }

@@ -34,6 +34,8 @@ const fittingStyle = `
   box-shadow: 0 1px 3px rgba(0, 0, 0, 0.2), 0 6px 18px rgba(0, 0, 0, 0.08);
   overflow: hidden;
   transform-origin: top center;
+  /* Pages are laid out when they come near. */
+  content-visibility: auto;
 }
 .docx-fit-viewer[data-docx-dark-mode="true"] section.docx {
   box-shadow: 0 2px 12px rgba(0, 0, 0, 0.5);

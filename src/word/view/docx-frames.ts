@@ -16,24 +16,24 @@ export const observeDocxPageFrames = (
   if (!wrapper) return () => {}
   let known: FramedPage[] = []
 
-  const addFrame = (page: HTMLElement): FramedPage => {
+  const addFrame = (page: HTMLElement, background: string) => {
     const frame = page.ownerDocument.createElement('div')
     frame.className = hasFixedPages ? 'docx-page-frame' : 'docx-flow-frame'
     frame.setAttribute(frameAttribute, 'true')
-    frame.style.setProperty('--paxel-docx-page-background', getComputedStyle(page).backgroundColor)
+    frame.style.setProperty('--paxel-docx-page-background', background)
     page.before(frame)
     frame.append(page)
-    return { frame, page }
   }
 
   const synchronize = () => {
     if (busyAttributes.some(name => wrapper.getAttribute(name) === 'true')) return
-    const pages = [...wrapper.children].flatMap((child): FramedPage[] => {
-      const element = child as HTMLElement
-      if (element.matches('section.docx')) return [addFrame(element)]
-      const page = element.getAttribute(frameAttribute) === 'true' ? element.firstElementChild : null
-      return page ? [{ frame: element, page: page as HTMLElement }] : []
-    })
+    const children = () => [...wrapper.children] as HTMLElement[]
+    const fresh = children().filter(child => child.matches('section.docx'))
+    // All are read before the first is moved, which would change the layout.
+    const backgrounds = fresh.map(page => getComputedStyle(page).backgroundColor)
+    for (const [index, page] of fresh.entries()) addFrame(page, backgrounds[index]!)
+    const frames = children().filter(child => child.getAttribute(frameAttribute) === 'true')
+    const pages = frames.map((frame): FramedPage => ({ frame, page: frame.firstElementChild as HTMLElement }))
     if (pages.length === known.length && pages.every(({ frame }, index) => frame === known[index]!.frame)) return
     known = pages
     onChange(pages)

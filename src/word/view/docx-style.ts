@@ -25,6 +25,8 @@ export const docxStyle = `
 .docx a { color: inherit; text-decoration: inherit; }
 .docx ins, .docx del { text-decoration: none; }
 .docx-tab { display: inline-block; box-sizing: border-box; overflow: hidden; white-space: pre; tab-size: 0; text-indent: 0; }
+/* The gap to the sheet before is written below its last paragraph. */
+.docx > .docx-next-sheet > :first-child { margin-top: 0; }
 .docx-column-break { break-after: column; }
 .docx-note-line { width: 33%; margin-bottom: 8px; border-top: 1px solid; }
 `

@@ -19,6 +19,7 @@ export interface Anchor {
 /** Text beside an object needs at least this room. */
 const leastRoom = 90
 
+/** Distance from the left edge of the text. */
 const leftOf = ({ width, horizontal }: Anchor, paper: Paper) => {
   const { from, align, offset } = horizontal
   const textWidth = paper.width - paper.left - paper.right
@@ -59,16 +60,21 @@ const isPlacedOnPage = ({ vertical }: Anchor) => !/^(?:paragraph|line|text|chara
  * the paper count only while that page is its first sheet, since a page grows with its content.
  */
 export const anchorCss = (anchor: Anchor, { paper, isFirstSheet, isRunning }: Story) => {
-  const { width, wrap, distance, vertical } = anchor
+  const { width, wrap, distance, horizontal, vertical } = anchor
   const left = leftOf(anchor, paper)
   const textWidth = paper.width - paper.left - paper.right
   const onPage = isPlacedOnPage(anchor)
   const below = onPage ? 0 : vertical.offset
 
   if (wrap === 'none') {
-    const across = `position:absolute;left:${px(left + (isRunning ? paper.left : 0))};z-index:${anchor.isBehind ? -1 : 1};`
-    const top = topOf(anchor, paper) + (isRunning ? paper.top : 0)
-    return across + (onPage && isFirstSheet ? `top:${px(top)};` : `margin-top:${px(below)};`)
+    // What counts from its column stays where it is written, which may be in the cell of a table.
+    const isInColumn = /^(?:column|character|text|char)$/.test(horizontal.from) && !horizontal.align
+    const across = isInColumn ? `margin-left:${px(left)};` : `left:${px(left + paper.left)};`
+    const down =
+      onPage && isFirstSheet
+        ? `top:${px(topOf(anchor, paper) + (isRunning ? paper.top : 0))};`
+        : `margin-top:${px(below)};`
+    return `position:absolute;z-index:${anchor.isBehind ? -1 : 1};${across}${down}`
   }
   const right = textWidth - left - width
   const space = `${px(Math.max(0, below) + distance.top)}`

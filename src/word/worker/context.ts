@@ -24,8 +24,8 @@ export interface DocumentContext {
   isDark: boolean
   /** Of text that has no colour of its own. */
   textColor: string
-  /** The family that the document's font table gives to a font. */
-  fontFamily(name: string): string | undefined
+  /** CSS for fonts in the order in which characters look for theirs. */
+  fontStack(names: readonly string[]): string
   /** Distance of the tab stops that paragraphs don't set themselves. */
   tabInterval: number
   /** Since Word 2013 tables begin at the margin with their border, before that with their text. */

@@ -6,6 +6,7 @@ import { createClassRules } from './class-rules'
 import { type Color, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
 import { readEmbeddedFonts } from './embedded-fonts'
+import { createFontStacks } from './fonts'
 import { fromTwips, integer } from './measures'
 import { readNotes } from './notes'
 import { readNumbering } from './numbering'
@@ -72,7 +73,7 @@ const createContext = (
     paperColor,
     isDark,
     textColor: isDark ? '#E3E3E3' : `#${textOn(paperColor ?? 'FFFFFF')}`,
-    fontFamily: name => families.get(name),
+    fontStack: createFontStacks(name => families.get(name)),
     tabInterval: Math.max(8, fromTwips(childValue(settings, 'w:defaultTabStop')) ?? 48),
     isModernLayout: (integer(mode?.attributes['w:val']) ?? 12) >= 15,
   }
@@ -109,6 +110,7 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Gen
       if (!isBreak(flow)) pages.add(flow)
       else if (flow.breaks === 'column') pages.add({ tag: 'div', attributes: { class: 'docx-column-break' } })
       else if (options.breakPages) pages.breakPage()
+      story.isFirstSheet = pages.isFirstSheet()
       if (pages.weight() < enough) continue
       yield takeBatch()
       enough = 3000

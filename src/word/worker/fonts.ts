@@ -72,9 +72,19 @@ export const lineHeightOf = (font: string | undefined) => factsOf(font ?? '')?.[
 /** Names come from the document, so only what can't end a CSS string is kept. */
 const quoted = (name: string) => `"${name.replace(/["'\\<>{};\0-\x1f]/g, '').trim()}"`
 
-/** A font list for CSS that ends in a generic family; the document's font table helps with names that nobody knows. */
-export const fontStack = (names: readonly string[], familyInTable: (name: string) => string | undefined) => {
-  const families = names.map(name => factsOf(name)?.[1] ?? generic[familyInTable(name) ?? ''])
-  const stack = names.flatMap(name => [name, ...((factsOf(name)?.slice(2) ?? []) as string[])]).map(quoted)
-  return [...new Set(stack), families.find(Boolean) ?? 'serif'].join(',')
+/**
+ * Writes font lists for CSS that end in a generic family; the document's font table helps with names that nobody knows.
+ */
+export const createFontStacks = (familyInTable: (name: string) => string | undefined) => {
+  const known = new Map<string, string>()
+  return (names: readonly string[]) => {
+    const key = names.join()
+    const written = known.get(key)
+    if (written) return written
+    const families = names.map(name => factsOf(name)?.[1] ?? generic[familyInTable(name) ?? ''])
+    const fonts = names.flatMap(name => [name, ...((factsOf(name)?.slice(2) ?? []) as string[])]).map(quoted)
+    const stack = [...new Set(fonts), families.find(Boolean) ?? 'serif'].join(',')
+    known.set(key, stack)
+    return stack
+  }
 }

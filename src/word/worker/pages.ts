@@ -1,6 +1,7 @@
 // Lays converted blocks on pages, each with its running head and foot and its notes.
 
 import type { PageElement, PageNode, PagePart } from '../model'
+import { estimateHeight } from './block-height'
 import { convertContent } from './blocks'
 import type { DocumentContext } from './context'
 import { px } from './measures'
@@ -9,6 +10,7 @@ import { formatNumber } from './number-formats'
 import type { Paper, RunningKind, Section } from './section'
 import { borderCss } from './shading'
 import { createStory } from './story'
+import type { XmlElement } from './xml'
 
 const sides = ['top', 'right', 'bottom', 'left'] as const
 const noSurroundings = { run: {}, paragraph: {} }
@@ -45,15 +47,23 @@ const pageElement = (section: Section, context: DocumentContext, header: PageNod
   }
 }
 
-const textElement = ({ paper, columns, verticalAlign }: Section, { rules }: DocumentContext): PageElement => {
+const textSize = ({ top, right, bottom, left, width, height }: Paper) => ({
+  width: width - left - right,
+  height: Math.max(height - top - bottom, 96),
+})
+
+/** The body of text on a sheet of paper. Sheets after the first one of a page are laid out only when they come near. */
+const textElement = ({ paper, columns, verticalAlign }: Section, isFirst: boolean, { rules }: DocumentContext) => {
   const { count, gap, hasLine } = columns
   const css = [
-    `margin:0 ${px(paper.right)} 0 ${px(paper.left)};`,
+    `padding:0 ${px(paper.right)} 0 ${px(paper.left)};`,
     count > 1 ? `column-count:${count};column-gap:${px(gap)};${hasLine ? 'column-rule:1px solid;' : ''}` : '',
     verticalAlign === 'center' ? 'margin-top:auto;margin-bottom:auto;' : '',
     verticalAlign === 'bottom' ? 'margin-top:auto;' : '',
+    isFirst ? '' : `content-visibility:auto;contain-intrinsic-size:${px(paper.width)} ${px(textSize(paper).height)};`,
   ]
-  return { tag: 'article', attributes: { class: rules.classFor(css.join('')) } }
+  const name = rules.classFor(css.join(''))
+  return { tag: 'article', attributes: { class: isFirst ? name : `docx-next-sheet ${name}` } }
 }
 
 const runningElement = (tag: 'header' | 'footer', paper: Paper, children: PageNode[], { rules }: DocumentContext) => {
@@ -78,6 +88,9 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
   let collected: PagePart[] = []
   let weight = 0
   let page: { section: Section; number: number; isTitle: boolean; isEmpty: boolean } | undefined
+  /** The sheet of paper that the page has grown to, and how much of its height is taken. */
+  let sheet = { section: undefined as Section | undefined, isFirst: true, filled: 0 }
+  const runningParts = new Map<string, XmlElement | undefined>()
 
   const append = (to: PagePart['to'], node: PageNode) => {
     const last = collected[collected.length - 1]
@@ -104,7 +117,8 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     if (target === undefined) return runningElement(tag, paper, [], context)
     const pageNumber = formatNumber(number, numberFormat)
     const story = { ...createStory(context, target, paper), isRunning: true, pageNumber }
-    return runningElement(tag, paper, convertContent(parts.xml(target), noSurroundings, story), context)
+    if (!runningParts.has(target)) runningParts.set(target, parts.xml(target))
+    return runningElement(tag, paper, convertContent(runningParts.get(target), noSurroundings, story), context)
   }
 
   const endPage = () => {
@@ -118,14 +132,19 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     const number = isTitle && section.firstNumber !== undefined ? section.firstNumber : (page?.number ?? 0) + 1
     page = { section, number, isTitle, isEmpty: true }
     append('document', pageElement(section, context, running('header', page)))
-    append('page', textElement(section, context))
+    beginSheet(section, true)
+  }
+
+  const beginSheet = (section: Section, isFirst: boolean) => {
+    sheet = { section, isFirst, filled: 0 }
+    append('page', textElement(section, isFirst, context))
   }
 
   return {
     /** Sections that go on where the last one ended stay on its page, if they have room on its paper. */
     beginSection(section: Section) {
       const continues = page && section.type === 'continuous' && section.paper.width === page.section.paper.width
-      if (continues) append('page', textElement(section, context))
+      if (continues) beginSheet(section, sheet.isFirst)
       else beginPage(section, true)
     },
     /** A page that holds nothing yet is not left. */
@@ -133,9 +152,17 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
       if (page && !page.isEmpty) beginPage(page.section, false)
     },
     add(node: PageNode) {
+      const { section, filled } = sheet
+      const { width, height } = textSize(section!.paper)
+      const { count } = section!.columns
+      const needed = estimateHeight(node, width / count)
+      if (filled && filled + needed > height * count) beginSheet(section!, false)
+      sheet.filled += needed
       append('text', node)
       page!.isEmpty = false
     },
+    /** Whether the page has not grown beyond one sheet of paper yet. */
+    isFirstSheet: () => sheet.isFirst,
     end() {
       if (page) appendNotes('endnote', page.section)
       endPage()

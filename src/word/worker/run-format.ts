@@ -2,7 +2,6 @@
 
 import { type Color, namedColor, onDarkPage, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
-import { fontStack } from './fonts'
 import { fromHalfPoints, fromTwips, px } from './measures'
 import { type Border, borderCss, type Fill, readBorder, readFill } from './shading'
 import type { Theme } from './theme'
@@ -180,7 +179,7 @@ export const inheritedCss = (format: RunFormat, context: DocumentContext, around
   const isComplex = format.rightToLeft === true
   const isScript = format.script === 'superscript' || format.script === 'subscript'
   return [
-    `font-family:${fontStack(fontsOf(format), context.fontFamily)}`,
+    `font-family:${context.fontStack(fontsOf(format))}`,
     `font-size:${px(sizeOf(format) * (isScript ? scriptShare : 1))}`,
     `font-weight:${(isComplex ? format.boldComplex : format.bold) ? 700 : 400}`,
     `font-style:${(isComplex ? format.italicComplex : format.italic) ? 'italic' : 'normal'}`,

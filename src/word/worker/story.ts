@@ -17,7 +17,7 @@ export interface Story {
   noteMark?: PageNode
   /** The paper that it stands on. */
   paper: Paper
-  /** Running heads and feet measure from the paper's edge, the text from its own. */
+  /** Running heads and feet measure from the top of the paper, the text from its own. */
   isRunning: boolean
   /** Whether the page has not grown beyond one sheet of paper yet. */
   isFirstSheet: boolean
