@@ -72,7 +72,7 @@ export interface RendererPackage {
   definitions: readonly RendererDefinition[]
   handlers: readonly RendererHandlerEntry[]
   /** Starts loading what the handler of a type will need, so that it arrives together with the document. */
-  preload?(type: string): void
+  preload?(type: string, options?: ViewerOptions): void
   install?(tools: {
     registry: RendererRegistryView
     registerHandler(entry: RendererHandlerEntry): void

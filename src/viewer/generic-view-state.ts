@@ -1,6 +1,7 @@
 import { treesAround } from './composed-tree'
 import type { ApplyViewStateOptions, FitRequest, FitResult, ScrollState, ViewState, ViewStateChange } from './contract'
 import { createEmitter } from './events'
+import { waitUntilWhole } from './growing'
 import { waitForFrame } from './paint'
 import { createProviderLookup } from './provider-lookup'
 import { keepPlaceOnResize } from './resize-place'
@@ -86,6 +87,8 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       beQuiet()
       const scale = Number(state.scale ?? state.zoom?.scale)
       if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
+      // A document that still grows has no late places yet.
+      await waitUntilWhole(host)
       // Pages may only find their height in the first frame.
       for (let round = 0; round < 2; round++) {
         await waitForFrame()

@@ -1,5 +1,6 @@
 import { translate } from '../locales'
 import { type FileRenderHandler, findDefinitionById, type RendererDefinition, type RendererPackage } from '../viewer'
+import { startWorkerEarly } from './early-worker'
 import { detectWordInput } from './input-kind'
 
 const ids = ['office-word-openxml', 'office-word-binary', 'open-document']
@@ -44,5 +45,11 @@ export const wordRendererPackage: RendererPackage = {
     { rendererId: 'office-word-binary', handler: handleWordInput },
     { rendererId: 'open-document', handler: renderOpenDocument },
   ],
-  preload: () => void loadDocxView().catch(() => {}),
+  preload(type, options) {
+    if (!definitions[0]!.extensions.includes(type)) return
+    // What fails here fails again, and is told, when the document is opened.
+    for (const load of [loadDocxView, () => import('./view/docx-converter')]) void load().catch(() => {})
+    const { worker = true, workerUrl } = options?.docx ?? {}
+    if (worker && workerUrl && typeof Worker === 'function') startWorkerEarly(workerUrl)
+  },
 }

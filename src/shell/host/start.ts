@@ -25,9 +25,28 @@ const report = (title: 'office-ready' | 'office-error') => {
 /** "#", "?" and "%" mean something in addresses, which file names are read as; the name is shown nowhere. */
 const safeName = (name: string) => name.replace(/[#?%]/g, '_')
 
+/** Workers and policies of the renderers. */
+const sections: ViewerOptions = {
+  docx: {
+    workerUrl: '/office/vendor/docx/docx.worker.js',
+    workerJsZipUrl: '/office/vendor/docx/jszip.min.js',
+    externalLinkPolicy: 'block',
+    externalResourcePolicy: 'block',
+  },
+  // The worker takes small workbooks too, so that no file ever blocks the page.
+  spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js', workerAutoThreshold: 0 },
+  presentation: {
+    workerUrl: '/office/vendor/pptx/pptx.worker.js',
+    pptWorkerUrl: '/office/vendor/ppt/dist/slidor.worker.js',
+    pptCache: false,
+  },
+  pdf: { toolbar: false, zoomToolbar: false, navigation: false, thumbnails: false },
+}
+
 const preloadRenderer = (name: string) => {
   const type = extensionOf(name)
-  renderers.find(({ definitions }) => definitions.some(row => row.extensions.includes(type)))?.preload?.(type)
+  const renderer = renderers.find(({ definitions }) => definitions.some(row => row.extensions.includes(type)))
+  renderer?.preload?.(type, sections)
 }
 
 const fetchDocument = async (name: string) => {
@@ -69,20 +88,7 @@ const openDocument = async () => {
     rendererMode: 'replace',
     theme: /\.(?:xlsx?|csv)$/i.test(name) ? 'light' : 'system',
     locale: query.get('locale') === 'zh-CN' ? 'zh-CN' : 'en-US',
-    docx: {
-      workerUrl: '/office/vendor/docx/docx.worker.js',
-      workerJsZipUrl: '/office/vendor/docx/jszip.min.js',
-      externalLinkPolicy: 'block',
-      externalResourcePolicy: 'block',
-    },
-    // The worker takes small workbooks too, so that no file ever blocks the page.
-    spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js', workerAutoThreshold: 0 },
-    presentation: {
-      workerUrl: '/office/vendor/pptx/pptx.worker.js',
-      pptWorkerUrl: '/office/vendor/ppt/dist/slidor.worker.js',
-      pptCache: false,
-    },
-    pdf: { toolbar: false, zoomToolbar: false, navigation: false, thumbnails: false },
+    ...sections,
     toolbar: !pdf?.hostSearches && {
       search: pdf !== undefined,
       position: 'top',

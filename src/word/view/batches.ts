@@ -1,6 +1,7 @@
 // Gets a document piece by piece from the worker or, where none can start, from the same code on the page.
 
 import { createWorkerBridge } from '../../viewer'
+import { takeWorker } from '../early-worker'
 import type { Batch, ConversionOptions } from '../model'
 
 interface BatchSource extends ConversionOptions {
@@ -31,7 +32,7 @@ const readOnPage = async (bytes: ArrayBuffer, source: BatchSource, signal: Abort
 /** Resolves to false when the worker can't start. */
 const readInWorker = (bytes: ArrayBuffer, source: BatchSource, signal: AbortSignal, take: Take) =>
   new Promise<boolean>((resolve, reject) => {
-    const bridge = createWorkerBridge(() => new Worker(source.workerUrl!), { logErrors: false })
+    const bridge = createWorkerBridge(() => takeWorker(source.workerUrl!), { logErrors: false })
     let hasStarted = false
     let taken = Promise.resolve()
     let timer: ReturnType<typeof setTimeout> | undefined

@@ -1,18 +1,18 @@
-// DOCX packages as pages: a worker reads them, this module puts the pages into an element.
+// DOCX packages as pages: a worker reads them, the page only makes elements.
 
-import type { Batch, ConversionOptions, PagePart } from '../model'
+import type { ConversionOptions } from '../model'
 import { readBatches } from './batches'
-import { docxStyle } from './docx-style'
-import { type BuiltTabs, buildElement } from './element-builder'
-import { setTabStops } from './tab-stops'
+import { createPageWriter } from './page-writer'
 
 export interface DocxConverterOptions extends Omit<ConversionOptions, 'prefix'> {
   useWorker: boolean
   workerUrl?: string
   /** Longest silence of the worker in milliseconds. */
   workerTimeout: number
-  /** "render" tells that the first page can be read, "done" that all of them can. */
-  progress?(event: { phase: 'render' | 'done' }): void
+  /** A number of pages that no document has makes `renderAsync` settle with the last page. */
+  renderPageBatchSize?: number
+  /** "render" tells that there is something to read, "done" that all pages stand, "failed" that the rest never will. */
+  progress?(event: { phase: 'render' | 'done' | 'failed' }): void
 }
 
 export const defaultOptions: DocxConverterOptions = {
@@ -27,7 +27,17 @@ export const defaultOptions: DocxConverterOptions = {
   externalResourcePolicy: 'block',
 }
 
-const renderings = new WeakMap<Element, { dispose(): void }>()
+/** How long a reader waits for the rest once there is something to read; most documents are whole by then. */
+const patience = 250
+
+interface Rendering {
+  /** Settles with the last page. */
+  whole: Promise<void>
+  complete(): void
+  dispose(): void
+}
+
+const renderings = new WeakMap<Element, Rendering>()
 let renderingCount = 0
 
 /** Releases what a document holds outside its elements, and ends its rendering. Never throws. */
@@ -36,26 +46,16 @@ export const disposeRenderedDocument = (target: Element) => {
   renderings.delete(target)
 }
 
-const styleElement = (page: Document, css: string) => {
-  const style = page.createElement('style')
-  style.textContent = css
-  return style
-}
-
-/** Registers embedded fonts on the document: within a shadow root they would not apply. Answers their removal. */
-const addFonts = async (page: Document, fonts: Batch['fonts']) => {
-  const faces = fonts.map(({ family, data, weight, style }) => new FontFace(family, data, { weight, style }))
-  // A damaged font leaves its text to the next one in the list.
-  const loaded = await Promise.all(faces.map(face => face.load().catch(() => undefined)))
-  for (const face of loaded) if (face) page.fonts.add(face)
-  return () => {
-    for (const face of loaded) if (face) page.fonts.delete(face)
-  }
+/** Settles when all pages of the document in an element stand in their final looks; rejects when some never will. */
+export const completeRenderedDocument = async (target: Element) => {
+  const rendering = renderings.get(target)
+  await rendering?.whole
+  rendering?.complete()
 }
 
 /**
- * Shows a package in an element, and settles once all pages stand there. Rejects, with nothing left behind, when the
- * package is damaged; with an "AbortError" when it is disposed of before its end.
+ * Shows a package in an element, and settles once there is something to read; the pages of a long document may follow.
+ * Rejects, with nothing left behind, when the package is damaged; with an "AbortError" when it is disposed of before.
  */
 export const renderAsync = async (
   bytes: ArrayBuffer,
@@ -65,58 +65,39 @@ export const renderAsync = async (
 ) => {
   disposeRenderedDocument(target)
   const options = { ...defaultOptions, ...given }
-  const page = target.ownerDocument
-  const prefix = `docx${++renderingCount}-`
-  const urls = new Map<number, string>()
-  const releases = [
-    () => {
-      for (const url of urls.values()) URL.revokeObjectURL(url)
-    },
-  ]
   const abort = new AbortController()
-  const rendering = {
-    dispose() {
-      abort.abort()
-      for (const release of releases.splice(0)) release()
-    },
-  }
-  renderings.set(target, rendering)
+  const writer = createPageWriter(target)
+  const isPatient = options.renderPageBatchSize === Number.MAX_SAFE_INTEGER
 
-  const wrapper = page.createElement('div')
-  wrapper.className = 'docx-wrapper'
-  const places: Record<PagePart['to'], Element> = { document: wrapper, page: wrapper, text: wrapper }
-  const measured: BuiltTabs[] = []
-
-  const appendBatch = async ({ parts, css, pictures, fonts }: Batch) => {
-    if (fonts.length) releases.push(await addFonts(page, fonts))
-    if (abort.signal.aborted) return
-    for (const [id, data] of pictures) urls.set(id, URL.createObjectURL(data))
-    if (css) wrapper.before(styleElement(page, css))
-    for (const { to, nodes } of parts) {
-      for (const node of nodes) {
-        const element = typeof node === 'string' ? node : buildElement(node, page, id => urls.get(id), measured)
-        places[to].append(element)
-        if (typeof element === 'string' || to === 'text') continue
-        if (to === 'document') places.page = element
-        else if (element.localName === 'article') places.text = element
-      }
+  const readable = new Promise<void>((resolve, reject) => {
+    let isReadable = false
+    const takeBatches = async () => {
+      await readBatches(bytes, { ...options, prefix: `docx${++renderingCount}-` }, abort.signal, async batch => {
+        await writer.append(batch)
+        if (isReadable || !writer.isReadable()) return
+        isReadable = true
+        options.progress?.({ phase: 'render' })
+        if (!isPatient) setTimeout(resolve, patience)
+      })
+      writer.finish()
+      options.progress?.({ phase: 'done' })
     }
-    if (!measured.length) return
-    const sheet = places.page as HTMLElement
-    setTabStops(measured.splice(0), sheet.getBoundingClientRect().width / sheet.offsetWidth || 1)
-  }
-
-  try {
-    target.append(styleElement(page, docxStyle), wrapper)
-    let isFirst = true
-    await readBatches(bytes, { ...options, prefix }, abort.signal, async batch => {
-      await appendBatch(batch)
-      if (isFirst) options.progress?.({ phase: 'render' })
-      isFirst = false
+    const whole = takeBatches()
+    whole.then(resolve, error => {
+      reject(error)
+      if (isReadable && !abort.signal.aborted) options.progress?.({ phase: 'failed' })
     })
-    const sheets = String(wrapper.querySelectorAll('section.docx').length)
-    for (const count of wrapper.querySelectorAll('.docx-page-count')) count.textContent = sheets
-    options.progress?.({ phase: 'done' })
+    renderings.set(target, {
+      whole,
+      complete: writer.complete,
+      dispose() {
+        abort.abort()
+        writer.release()
+      },
+    })
+  })
+  try {
+    await readable
   } catch (error) {
     disposeRenderedDocument(target)
     target.replaceChildren()

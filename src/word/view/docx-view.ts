@@ -67,11 +67,14 @@ export const createDocxOptions = (
   target: HTMLElement,
   context: Pick<RenderContext, 'options'>,
   onStart: () => void,
+  onFailure: () => void = () => {},
 ) => {
   const section = context.options.docx ?? {}
   const useWorker = shouldUseDocxWorker(target, section)
   const fixedPageHeight = section.visualPagination === true
-  const batchSize = section.renderPageBatchSize ?? (section.progressive === false ? Number.MAX_SAFE_INTEGER : undefined)
+  const batchSize =
+    (section.renderPageBatchSize as number | undefined) ??
+    (section.progressive === false ? Number.MAX_SAFE_INTEGER : undefined)
   const assets = useWorker ? resolveAssetBase(target.ownerDocument) : ''
   return {
     useWorker,
@@ -84,7 +87,10 @@ export const createDocxOptions = (
     externalLinkPolicy: section.externalLinkPolicy ?? ('block' as const),
     externalResourcePolicy: section.externalResourcePolicy ?? ('block' as const),
     darkMode: resolveDocxDarkMode(target, context),
-    progress: ({ phase }: { phase: string }) => void (startPhases.includes(phase) && onStart()),
+    progress({ phase }: { phase: string }) {
+      if (startPhases.includes(phase)) onStart()
+      if (phase === 'failed') onFailure()
+    },
     ...(useWorker && {
       workerUrl: resolveDocxWorkerUrl(section, assets),
       workerJsZipUrl: resolveDocxWorkerZipUrl(section, assets),
@@ -118,7 +124,14 @@ export const renderDocxDocument = async (
     releases.push(attachDocxFitting(target, context), followInnerLinks(target))
     context.onProgressiveRender?.()
   }
-  const options = createDocxOptions(target, context, start)
+  /** A document whose first pages show already says where it breaks off. */
+  const showBreakOff = () => {
+    const notice = target.ownerDocument.createElement('p')
+    notice.setAttribute('role', 'alert')
+    notice.textContent = invalid
+    target.querySelector('.docx-wrapper')?.append(notice)
+  }
+  const options = createDocxOptions(target, context, start, showBreakOff)
   const converter = await loadDocxConverter()
   const release = () => {
     for (const end of releases.splice(0)) end()
@@ -147,7 +160,10 @@ export const renderDocxDocument = async (
     getPrintMaskPages: pages,
     beforeSnapshot: () => void target.ownerDocument.defaultView?.dispatchEvent(new Event('resize')),
     printStyle: () => docxPrintStyle(target),
-    toHtml: () => docxExportHtml(target),
+    async toHtml() {
+      await converter.completeRenderedDocument(target)
+      return docxExportHtml(target)
+    },
   })
   context.registerThumbnailAdapter({ getTarget: () => pages()[0] ?? target })
   return {

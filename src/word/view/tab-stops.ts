@@ -71,9 +71,42 @@ const place = ({ tabs: { stops, interval, origin } }: BuiltTabs, measured: Measu
   }
 }
 
-/** Sets the tabs of paragraphs that were just put on a page. All are measured before any changes the layout. */
-export const setTabStops = (paragraphs: BuiltTabs[], scale: number) => {
+/** Sets the tabs of paragraphs that stand on a page. All are measured before any changes the layout. */
+const setTabStops = (paragraphs: BuiltTabs[]) => {
+  const sheet = paragraphs[0]?.paragraph.closest<HTMLElement>('section.docx')
+  const scale = (sheet && sheet.getBoundingClientRect().width / sheet.offsetWidth) || 1
   const wrapped = paragraphs.map(built => ({ built, tabs: wrapTabs(built.paragraph) }))
   const measured = wrapped.map(({ built, tabs }) => ({ built, tabs: measure(built, tabs, scale) }))
   for (const { built, tabs } of measured) place(built, tabs)
+}
+
+/** Sets tabs at once, or when their paragraphs come near: to measure what nobody sees yet would lay it out. */
+export const createTabSetter = (scroller: Element) => {
+  const waiting = new Map<Element, BuiltTabs>()
+  const setWaiting = (paragraphs: Element[]) => {
+    const due = paragraphs
+      .map(paragraph => waiting.get(paragraph))
+      .filter((built): built is BuiltTabs => Boolean(built))
+    for (const { paragraph } of due) {
+      waiting.delete(paragraph)
+      observer.unobserve(paragraph)
+    }
+    setTabStops(due)
+  }
+  const observer = new IntersectionObserver(
+    entries => setWaiting(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target)),
+    { root: scroller, rootMargin: '100%' },
+  )
+  return {
+    set: setTabStops,
+    setWhenNear(paragraphs: BuiltTabs[]) {
+      for (const built of paragraphs) {
+        waiting.set(built.paragraph, built)
+        observer.observe(built.paragraph)
+      }
+    },
+    /** Sets all that still wait, such as for a copy of the whole document. */
+    setAll: () => setWaiting([...waiting.keys()]),
+    stop: () => observer.disconnect(),
+  }
 }

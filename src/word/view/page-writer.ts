@@ -1,0 +1,81 @@
+// Puts the pieces of a document into an element, as they arrive.
+
+import type { Batch, PagePart } from '../model'
+import { docxStyle } from './docx-style'
+import { type BuiltTabs, buildElement } from './element-builder'
+import { createTabSetter } from './tab-stops'
+
+const styleElement = (page: Document, css: string) => {
+  const style = page.createElement('style')
+  style.textContent = css
+  return style
+}
+
+/** Registers embedded fonts on the document: within a shadow root they would not apply. Answers their removal. */
+const addFonts = async (page: Document, fonts: Batch['fonts']) => {
+  const faces = fonts.map(({ family, data, weight, style }) => new FontFace(family, data, { weight, style }))
+  // A damaged font leaves its text to the next one in the list.
+  const loaded = await Promise.all(faces.map(face => face.load().catch(() => undefined)))
+  for (const face of loaded) if (face) page.fonts.add(face)
+  return () => {
+    for (const face of loaded) if (face) page.fonts.delete(face)
+  }
+}
+
+const visible = 'img, svg, canvas, table, math'
+
+export const createPageWriter = (target: HTMLElement) => {
+  const page = target.ownerDocument
+  const wrapper = page.createElement('div')
+  wrapper.className = 'docx-wrapper'
+  wrapper.setAttribute('aria-busy', 'true')
+  target.append(styleElement(page, docxStyle), wrapper)
+
+  const urls = new Map<number, string>()
+  const tabs = createTabSetter(target)
+  const places: Record<PagePart['to'], Element> = { document: wrapper, page: wrapper, text: wrapper }
+  let removeFonts = () => {}
+  let isReadable = false
+  let isReleased = false
+
+  const appendPart = ({ to, nodes }: PagePart, measured: BuiltTabs[]) => {
+    for (const node of nodes) {
+      const element = typeof node === 'string' ? node : buildElement(node, page, id => urls.get(id), measured)
+      places[to].append(element)
+      if (typeof element === 'string' || to === 'text') continue
+      if (to === 'document') places.page = element
+      else if (element.localName === 'article') places.text = element
+    }
+  }
+
+  return {
+    async append({ parts, css, pictures, fonts }: Batch) {
+      if (fonts.length) removeFonts = await addFonts(page, fonts)
+      if (isReleased) return removeFonts()
+      for (const [id, data] of pictures) urls.set(id, URL.createObjectURL(data))
+      if (css) wrapper.before(styleElement(page, css))
+      const measured: BuiltTabs[] = []
+      for (const part of parts) appendPart(part, measured)
+      if (isReadable) tabs.setWhenNear(measured)
+      else tabs.set(measured)
+      isReadable ||= wrapper.textContent!.trim() !== '' || wrapper.querySelector(visible) !== null
+    },
+    /** Whether there is something to read yet. */
+    isReadable: () => isReadable,
+    /** Writes what is only known at the end. */
+    finish() {
+      const count = String(wrapper.querySelectorAll('section.docx').length)
+      for (const place of wrapper.querySelectorAll('.docx-page-count')) place.textContent = count
+      wrapper.removeAttribute('aria-busy')
+    },
+    /** Brings every page into its final looks, also those that nobody has seen. */
+    complete: tabs.setAll,
+    /** Gives back what the document holds outside its elements. */
+    release() {
+      isReleased = true
+      tabs.stop()
+      removeFonts()
+      for (const url of urls.values()) URL.revokeObjectURL(url)
+    },
+  }
+}
