@@ -9,24 +9,14 @@ const longestSvg = 2_000_000
 const largestSide = 4096
 
 /** What runs, moves, links or brings other content. A `meta` could carry the page away to another address. */
-const banned = new Set([
-  'script',
-  'foreignObject',
-  'image',
-  'iframe',
-  'object',
-  'embed',
-  'a',
-  'animate',
-  'set',
-  'animateTransform',
-  'meta',
-])
+const bannedElements = 'script, foreignObject, image, iframe, object, embed, a, animate, set, animateTransform, meta'
 
 const bannedAttribute = /^on|href$|^nonce$/i
 
 /** A reference to something outside the SVG: its target begins with anything but "#". */
 const externalUrl = /url\(\s*(?:["']\s*[^#\s]|[^"'#\s])/i
+
+const reachesOutside = (style: string) => /@import/i.test(style) || externalUrl.test(style)
 
 const parse = (input: unknown) => {
   if (typeof input !== 'string' || input.length > longestSvg) throw new Error('Invalid SVG.')
@@ -52,19 +42,18 @@ const viewBoxSize = (root: SVGSVGElement) => {
  */
 export const checkedSvg = (input: unknown): CheckedSvg => {
   const root = parse(input)
-  for (const element of root.querySelectorAll('*')) if (banned.has(element.localName)) element.remove()
-  const elements = [root, ...root.querySelectorAll('*')]
-  for (const element of elements) {
-    for (const name of element.getAttributeNames()) if (bannedAttribute.test(name)) element.removeAttribute(name)
+  for (const element of root.querySelectorAll(bannedElements)) element.remove()
+  let hasExternalResource = false
+  for (const element of [root, ...root.querySelectorAll('*')]) {
+    for (const name of element.getAttributeNames()) {
+      if (bannedAttribute.test(name)) element.removeAttribute(name)
+      else if (externalUrl.test(element.getAttribute(name) ?? '')) hasExternalResource = true
+    }
   }
-  for (const style of elements.filter(({ localName }) => localName === 'style')) {
-    const text = style.textContent ?? ''
-    if (/@import/i.test(text) || externalUrl.test(text)) throw new Error('External SVG style.')
+  for (const style of root.querySelectorAll('style')) {
+    if (reachesOutside(style.textContent ?? '')) throw new Error('External SVG style.')
   }
-  for (const element of elements) {
-    const refersOutside = (name: string) => externalUrl.test(element.getAttribute(name) ?? '')
-    if (element.getAttributeNames().some(refersOutside)) throw new Error('External SVG resource.')
-  }
+  if (hasExternalResource) throw new Error('External SVG resource.')
   const { width, height } = viewBoxSize(root)
   root.setAttribute('width', String(width))
   root.setAttribute('height', String(height))
