@@ -1,5 +1,6 @@
 // npm run bench [-- WORD...]: opens documents in the viewer page and with the bare library on an empty page, in turn and
-// in one run, so that only the ratio counts and not the machine. WORDs choose the cases whose names contain them.
+// in one run, so that only the ratio counts and not the machine. WORDs choose the cases whose names contain them. Formats
+// that no library shows are timed alone.
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -10,7 +11,8 @@ import { startHost } from '../host/server.mjs'
  * @typedef {object} Case
  * @property {string} name
  * @property {import('../host/server.mjs').HostedDocument} document
- * @property {string} bare module that shows /document/content with the library alone and then titles the page "office-ready"
+ * @property {string} [bare] module that shows /document/content with the library alone and then titles the page "office-ready"
+ * @property {string} [first] selector of what can be read first; its time counts from the start of the page's worker
  * @property {() => Promise<void>} [use] what a reader then does; runs in the page, before its memory is measured
  */
 
@@ -27,9 +29,13 @@ const cases = (await Promise.all(modules))
   .flatMap(module => module.cases)
   .filter(({ name }) => !wanted.length || wanted.some(word => name.includes(word)))
 
-/** Notes when the document that the page calls ready has been painted, and how long the page was blocked at most. */
-const watch = () => {
-  const measured = { ms: 0, longest: 0 }
+/**
+ * Notes when the document that the page calls ready has been painted, how long the page was blocked at most, and how long
+ * after the start of a worker the element that `first` selects was painted.
+ * @param {string | undefined} first
+ */
+const watch = first => {
+  const measured = { ms: 0, longest: 0, first: 0 }
   Object.assign(window, { measured })
   new PerformanceObserver(list => {
     for (const { duration } of list.getEntries()) measured.longest = Math.max(measured.longest, duration)
@@ -39,6 +45,22 @@ const watch = () => {
     requestAnimationFrame(() => requestAnimationFrame(() => Object.assign(measured, { ms: performance.now() })))
   }
   look()
+  if (!first) return
+  const selector = first
+  const { Worker } = window
+  window.Worker = class extends Worker {
+    /** @param {[string | URL, WorkerOptions?]} words */
+    constructor(...words) {
+      super(...words)
+      const start = performance.now()
+      const lookForFirst = () => {
+        const viewer = document.querySelector('#viewer')?.shadowRoot
+        if (!viewer?.querySelector(selector)) return requestAnimationFrame(lookForFirst)
+        requestAnimationFrame(() => Object.assign(measured, { first: performance.now() - start }))
+      }
+      lookForFirst()
+    }
+  }
 }
 
 /** What the page holds: its objects and the pictures of its canvases, also in shadow trees. */
@@ -60,10 +82,10 @@ const browser = await chromium.launch({ executablePath, args: ['--enable-precise
 const host = await startHost({ root })
 try {
   await buildWebRoot(root)
-  /** @param {string} address @param {Case['use']} use */
-  const open = async (address, use) => {
+  /** @param {string} address @param {Pick<Case, 'first' | 'use'>} what */
+  const open = async (address, { first, use }) => {
     const page = await browser.newPage({ viewport: { width: 900, height: 1200 } })
-    await page.addInitScript(watch)
+    await page.addInitScript(watch, first)
     await page.goto(address)
     await page.waitForFunction(() => Reflect.get(window, 'measured').ms, null, { timeout: 120_000 })
     // Work that follows the first picture blocks the reader too.
@@ -71,7 +93,7 @@ try {
     if (use) await page.evaluate(use)
     const mb = await page.evaluate(measureMemory)
     const result = await page.evaluate(() => ({
-      .../** @type {{ ms: number, longest: number }} */ (Reflect.get(window, 'measured')),
+      .../** @type {{ ms: number, longest: number, first: number }} */ (Reflect.get(window, 'measured')),
       title: document.title,
     }))
     await page.context().close()
@@ -80,27 +102,31 @@ try {
   }
 
   const table = []
-  for (const { name, document, bare, use } of cases) {
+  for (const { name, document, bare, first, use } of cases) {
     host.options.document = document
     const script = `${name.replace(/\W+/g, '-')}.js`
-    await buildScript(root, { from: bare, to: `bare/${script}` })
     const page = `bare/${script}.html`
-    writeFileSync(join(root, page), `<!doctype html><meta charset="utf-8"><body><script src="./${script}"></script>`)
+    if (bare) {
+      await buildScript(root, { from: bare, to: `bare/${script}` })
+      writeFileSync(join(root, page), `<!doctype html><meta charset="utf-8"><body><script src="./${script}"></script>`)
+    }
     /** @type {Awaited<ReturnType<typeof open>>[]} */
     const ours = []
     /** @type {Awaited<ReturnType<typeof open>>[]} */
     const theirs = []
     for (let round = 0; round < rounds; round++) {
-      theirs.push(await open(`${host.origin}/${page}`, use))
-      ours.push(await open(host.viewerAddress(), use))
+      if (bare) theirs.push(await open(`${host.origin}/${page}`, { use }))
+      ours.push(await open(host.viewerAddress(), { first, use }))
     }
-    /** @param {'ms' | 'longest' | 'mb'} key */
+    /** @param {'ms' | 'longest' | 'mb' | 'first'} key */
     const compare = key => {
       const [we, they] = [ours, theirs].map(results => median(results.map(result => result[key])))
+      if (!bare) return we?.toFixed(0)
       return `${we?.toFixed(0)} / ${they?.toFixed(0)} = ${((we ?? 0) / (they || 1)).toFixed(2)}`
     }
     table.push({
       document: name,
+      ...(first && { 'first part after, ms': compare('first') }),
       'shown after, ms': compare('ms'),
       'longest block, ms': compare('longest'),
       'memory, MB': compare('mb'),
