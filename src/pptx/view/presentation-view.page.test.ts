@@ -1,0 +1,124 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { findZoomProvider } from '../../viewer'
+import { relationship, shape } from '../test-deck'
+import { open } from './test-view'
+
+afterEach(() => document.body.replaceChildren())
+
+const label = (text: string) => shape({ box: [100, 100, 600, 100], text })
+const numbered = (count: number) => ({ slides: Array.from({ length: count }, (_, index) => label(`No ${index + 1}`)) })
+const slideNumbers = (root: ParentNode) =>
+  [...root.querySelectorAll('.slide')].map(slide => Number(/\d+/.exec(slide.textContent!)![0]))
+
+test('slides fit the width, and zoom keeps to its limits', async () => {
+  const { view, target } = await open(numbered(3), { width: 320 })
+  const zoom = findZoomProvider(view.$el)!
+  const slide = () => target.querySelector('.slide')!.getBoundingClientRect()
+  expect(slide().width).toBeLessThanOrEqual(320)
+  expect(slide().right).toBeLessThanOrEqual(320)
+  zoom.setZoom(1)
+  expect(slide().width).toBe(960)
+  expect(zoom.getState()).toMatchObject({ scale: 1, label: '100%', canReset: false })
+  zoom.setZoom(9)
+  expect(zoom.getState()).toMatchObject({ scale: 3, canZoomIn: false, canZoomOut: true })
+  zoom.setZoom(0.01)
+  expect(zoom.getState()).toMatchObject({ canZoomOut: false })
+  await view.unmount!()
+})
+
+test('a slideshow goes from slide to slide and gives the place back', async () => {
+  const { view, target, scroller } = await open(numbered(30))
+  scroller.scrollTop = 1500
+  const button = target.querySelector<HTMLElement>('.pptx-slideshow-button')!
+  const press = (key: string) =>
+    document.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+  const overlay = () => document.querySelector<HTMLElement>('.korvel-pptx-presentation')
+  const counter = () => overlay()!.querySelector('.korvel-pptx-presentation-counter')!.textContent
+  button.click()
+  expect(counter()).toBe('1 / 30')
+  press('ArrowLeft')
+  expect(counter()).toBe('1 / 30')
+  press('End')
+  press('ArrowRight')
+  expect(counter()).toBe('30 / 30')
+  const visible = [...overlay()!.querySelectorAll<HTMLElement>('.slide')].filter(slide => slide.offsetWidth)
+  expect(visible.map(({ textContent }) => textContent)).toEqual(['No 30'])
+  expect(visible[0].getBoundingClientRect().width).toBeGreaterThan(window.innerWidth * 0.5)
+  press('Escape')
+  expect(overlay()).toBeNull()
+  expect(scroller.scrollTop).toBe(1500)
+  await view.unmount!()
+})
+
+test('the F5 and P keys belong to the presentation that was touched last', async () => {
+  const [first, second] = [await open(numbered(2)), await open(numbered(2))]
+  const shells = [first, second].map(({ view }) => view.$el as HTMLElement)
+  const press = () => {
+    const event = new KeyboardEvent('keydown', { key: 'p', bubbles: true, cancelable: true })
+    shells[1].dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  const presents = (shell: HTMLElement) => !shell.querySelector('.korvel-pptx-scale-box')
+  expect(press()).toBe(false)
+  shells[1].dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, composed: true }))
+  expect(press()).toBe(true)
+  expect(shells.map(presents)).toEqual([false, true])
+  await first.view.unmount!()
+  await second.view.unmount!()
+  expect(document.querySelector('.korvel-pptx-presentation')).toBeNull()
+})
+
+const png = Uint8Array.from(
+  atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
+  letter => letter.charCodeAt(0),
+)
+const picture =
+  '<p:pic><p:nvPicPr><p:cNvPr id="9" name=""/></p:nvPicPr><p:blipFill><a:blip r:embed="pic"/></p:blipFill><p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="952500" cy="952500"/></a:xfrm></p:spPr></p:pic>'
+
+test('a copy holds every slide with its pictures, and few stay mounted after it', async () => {
+  const { view, exported, target } = await open({
+    slides: numbered(30).slides,
+    master: { shapes: picture, relationships: relationship('pic', 'image', '../media/a.png') },
+    parts: { 'ppt/media/a.png': png },
+  })
+  const before = slideNumbers(target)
+  const copy = document.createElement('div')
+  copy.innerHTML = await exported!.toHtml!({ mode: 'print', title: '' })
+  expect(slideNumbers(copy)).toEqual(Array.from({ length: 30 }, (_, index) => index + 1))
+  expect(copy.querySelectorAll('[data-viewer-print-page-index="29"] img[src^="data:image/png"]')).toHaveLength(1)
+  expect(copy.innerHTML).not.toContain('blob:')
+  expect(slideNumbers(target)).toEqual(before)
+  await view.unmount!()
+})
+
+test('the stored picture of a deck is its thumbnail', async () => {
+  const { view, thumbnail } = await open({
+    ...numbered(1),
+    parts: { 'docProps/thumbnail.jpeg': new Uint8Array([255, 216]) },
+  })
+  await thumbnail!.beforeCapture!({})
+  expect(await thumbnail!.capture!({})).toMatchObject({ type: 'image/jpeg', size: 2 })
+  await view.unmount!()
+})
+
+test('closing leaves nothing behind, also while the deck still loads', async () => {
+  const revoke = vi.spyOn(URL, 'revokeObjectURL')
+  const terminate = vi.spyOn(Worker.prototype, 'terminate')
+  const abort = new AbortController()
+  const opening = open(numbered(200), { signal: abort.signal })
+  const target = document.querySelector('.pptx-viewer-shell')!.parentElement!
+  setTimeout(() => abort.abort(), 50)
+  await expect(opening).rejects.toMatchObject({ name: 'AbortError' })
+  expect(terminate).toHaveBeenCalled()
+  expect(target.childElementCount).toBe(0)
+
+  const media =
+    '<p:pic><p:nvPicPr><p:cNvPr id="4" name=""/><p:cNvPicPr/><p:nvPr><a:videoFile r:link="movie"/></p:nvPr></p:nvPicPr><p:blipFill><a:blip/></p:blipFill><p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="952500" cy="952500"/></a:xfrm></p:spPr></p:pic>'
+  const relationships = relationship('movie', 'video', '../media/a.mp4')
+  const shown = await open({ slides: [media], slideParts: { 0: { relationships } }, parts: { 'ppt/media/a.mp4': png } })
+  const { src } = shown.target.querySelector('video')!
+  expect(src).toMatch(/^blob:/)
+  await shown.view.unmount!()
+  expect(revoke).toHaveBeenCalledWith(src)
+  expect(shown.target.childElementCount).toBe(0)
+})
