@@ -13,6 +13,7 @@ export const createPptxExportAdapter = (viewer: PptxViewer): ExportAdapter => ({
   printStyle: () =>
     `${printPageCss({ selector: slots, ...viewer.size })}
 @media print {
+  ${slots} { content-visibility: visible !important; }
   .korvel-pptx-scale-box, .korvel-pptx-content { position: static !important; width: auto !important; height: auto !important; transform: none !important; }
 }`,
   toHtml: () =>

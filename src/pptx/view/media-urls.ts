@@ -5,38 +5,48 @@ interface Media {
   buffer: ArrayBuffer
 }
 
-export const createMediaUrls = ({ Blob, URL }: Window & typeof globalThis) => {
-  const pictures = new Map<string, string>()
-  const media = new Map<string, { blob: Blob; url?: string }>()
-
-  const urlOf = (id: string) => {
-    const record = media.get(id)
-    return record && (record.url ??= URL.createObjectURL(record.blob))
-  }
-  const release = (id: string) => {
-    const url = media.get(id)?.url
+/** An address is made when something first shows it: making one takes milliseconds, and most slides are far away. */
+const createUrlStore = ({ Blob, URL }: Window & typeof globalThis) => {
+  const records = new Map<string, Media & { url?: string }>()
+  const remove = (id: string) => {
+    const url = records.get(id)?.url
     if (url) URL.revokeObjectURL(url)
-    media.delete(id)
+    records.delete(id)
   }
+  return {
+    add(id: string, media: Media) {
+      remove(id)
+      records.set(id, media)
+    },
+    get(id: string) {
+      const record = records.get(id)
+      if (record) record.url ??= URL.createObjectURL(new Blob([record.buffer], { type: record.mimeType }))
+      return record?.url
+    },
+    urls: () => [...records.values()].flatMap(({ url }) => url ?? []),
+    clear() {
+      for (const id of [...records.keys()]) remove(id)
+    },
+  }
+}
+
+export const createMediaUrls = (view: Window & typeof globalThis) => {
+  const pictures = createUrlStore(view)
+  const media = createUrlStore(view)
 
   return {
-    addPicture({ id, mimeType, buffer }: Media & { id: number }) {
-      pictures.set(String(id), URL.createObjectURL(new Blob([buffer], { type: mimeType })))
-    },
+    addPicture: ({ id, ...picture }: Media & { id: number }) => pictures.add(String(id), picture),
     /** Markup or CSS with the pictures' addresses in place of their names. */
     resolvePictures: (text: string) =>
       text.replace(
         /((?:src|href|poster)='|url\()pptx-picture:(\d+)/g,
         (_, before, id) => before + (pictures.get(id) ?? ''),
       ),
-    addMedia({ id, mimeType, buffer }: Media & { id: string }) {
-      release(id)
-      media.set(id, { blob: new Blob([buffer], { type: mimeType }) })
-    },
+    addMedia: ({ id, ...played }: Media & { id: string }) => media.add(id, played),
     /** Gives players below an element what they play. */
     attach(root: Element) {
       for (const player of root.querySelectorAll<HTMLMediaElement>('[data-pptx-media-id]')) {
-        const url = urlOf(player.dataset.pptxMediaId ?? '')
+        const url = media.get(player.dataset.pptxMediaId ?? '')
         if (!url || player.src === url) continue
         player.src = url
         player.load?.()
@@ -44,14 +54,13 @@ export const createMediaUrls = ({ Blob, URL }: Window & typeof globalThis) => {
     },
     /** Markup that stands by itself: pictures lie in it as data, since their addresses end with the page. */
     async embedPictures(markup: string) {
-      const urls = [...pictures.values()].filter(url => markup.includes(url))
+      const urls = pictures.urls().filter(url => markup.includes(url))
       const data = new Map(await Promise.all(urls.map(async url => [url, await readDataUrl(url)] as const)))
       return markup.replace(/blob:[^"'&)\s]+/g, url => data.get(url) ?? url)
     },
     release() {
-      for (const url of pictures.values()) URL.revokeObjectURL(url)
       pictures.clear()
-      for (const id of [...media.keys()]) release(id)
+      media.clear()
     },
   }
 }

@@ -81,13 +81,12 @@ test('a copy holds every slide with its pictures, and few stay mounted after it'
     master: { shapes: picture, relationships: relationship('pic', 'image', '../media/a.png') },
     parts: { 'ppt/media/a.png': png },
   })
-  const before = slideNumbers(target)
   const copy = document.createElement('div')
   copy.innerHTML = await exported!.toHtml!({ mode: 'print', title: '' })
   expect(slideNumbers(copy)).toEqual(Array.from({ length: 30 }, (_, index) => index + 1))
   expect(copy.querySelectorAll('[data-viewer-print-page-index="29"] img[src^="data:image/png"]')).toHaveLength(1)
   expect(copy.innerHTML).not.toContain('blob:')
-  expect(slideNumbers(target)).toEqual(before)
+  await vi.waitFor(() => expect(slideNumbers(target).length).toBeLessThan(19))
   await view.unmount!()
 })
 

@@ -1,7 +1,7 @@
 // The column of slides. Only those near the visible part are mounted; the others keep their place, and their text, so that
 // searching and reading aloud find all of it.
 
-import { shrinkSlideText } from './post-process'
+import { shrinkTextToFit } from './text-fit'
 
 interface SlideRecord {
   number: number
@@ -70,7 +70,7 @@ export const createSlideList = ({ content, createSlide, onMount }: SlideListSett
     const isFirst = !shown.has(record.number)
     shown.add(record.number)
     onMount(record.element, record.number, isFirst)
-    shrinkSlideText(record.element)
+    shrinkTextToFit(record.element.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']"))
   }
   const unmount = (record: SlideRecord) => {
     if (!record.element || isCovered(record)) return

@@ -22,6 +22,7 @@ ${slideMarkup} .pptx-layout-layer { position: absolute; ${all} }
 ${slideMarkup} .slide-background { overflow: hidden; }
 ${slideMarkup} .block { position: absolute; box-sizing: border-box; }
 ${slideMarkup} svg.drawing { position: absolute; top: 0; left: 0; overflow: visible; }
+${slideMarkup} .pptx-filter { position: absolute; }
 ${slideMarkup} .pptx-picture { position: absolute; ${all} overflow: hidden; }
 ${slideMarkup} .pptx-picture img { position: absolute; display: block; max-width: none; max-height: none; object-fit: fill; }
 
@@ -64,6 +65,8 @@ export const viewerStyle = `${slideStyle}
   position: relative;
   box-sizing: border-box;
   height: var(--korvel-pptx-slide-height);
+  contain: strict;
+  content-visibility: auto;
   margin-bottom: 50px;
   background: #fff;
   box-shadow: 0 2px 12px rgba(15, 23, 42, .18);

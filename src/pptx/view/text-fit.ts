@@ -34,38 +34,49 @@ const collectLengths = (box: HTMLElement): ScaledLength[] => {
   ].filter(({ base }) => base > 0)
 }
 
-/** How much more room the text wants than its box has; 1 when it fits. */
+/** How many times its box the text takes; 1 when it fits. Empty lines at the end need no room. */
 const measureOverflow = (box: HTMLElement, countsWidth: boolean) => {
-  const rows = box.getElementsByClassName('slide-prgrph')
-  const first = rows[0] as HTMLElement
-  const last = rows[rows.length - 1] as HTMLElement
-  const { paddingTop, paddingBottom } = getComputedStyle(box)
+  const rows = [...box.querySelectorAll<HTMLElement>('.slide-prgrph')]
+  const last = rows.reverse().find(({ textContent }) => textContent?.trim()) ?? rows[0]
   // Text that is anchored to the middle or the end overflows upwards, which scroll sizes don't tell.
-  const height =
-    last.offsetTop +
-    last.offsetHeight -
-    first.offsetTop +
-    Number.parseFloat(paddingTop) +
-    Number.parseFloat(paddingBottom)
-  const wantedHeight = Math.max(height, box.scrollHeight)
-  const tooHigh = wantedHeight > box.clientHeight + tolerance ? wantedHeight / box.clientHeight : 1
+  const height = last.offsetTop + last.offsetHeight - rows[rows.length - 1].offsetTop
+  const tooHigh = height > box.clientHeight + tolerance ? height / box.clientHeight : 1
   const tooWide = countsWidth && box.scrollWidth > box.clientWidth + tolerance ? box.scrollWidth / box.clientWidth : 1
   return Math.max(tooHigh, tooWide)
 }
 
-/** Shrinks the text of a box, to 70 % at least, until it fits. */
-export const shrinkTextToFit = (box: HTMLElement, countsWidth = true) => {
-  if (!/^(?:normal)?$/.test(box.dataset.pptxAutofit ?? '') || box.dataset.pptxTextFitScale) return
-  if (!box.querySelector('.text-block') || box.clientWidth <= 0 || box.clientHeight <= 0) return
-  const checksWidth = countsWidth && box.dataset.pptxWrap !== 'none'
-  let overflow = measureOverflow(box, checksWidth)
-  if (overflow === 1) return
-  const lengths = collectLengths(box)
-  let scale = 1
-  for (let step = 0; step < mostSteps && overflow > 1 && scale > smallest; step++) {
-    scale = Math.max(smallest, scale * Math.max(0.95, Math.min(0.98, 1 / overflow)))
-    for (const { style, property, base } of lengths) style.setProperty(property, `${base * scale}px`)
-    overflow = measureOverflow(box, checksWidth)
+interface CrowdedBox {
+  box: HTMLElement
+  countsWidth: boolean
+  overflow: number
+  scale: number
+  lengths: ScaledLength[]
+}
+
+const isShrinkable = (box: HTMLElement) =>
+  !box.dataset.pptxTextFitScale &&
+  box.clientWidth > 0 &&
+  box.clientHeight > 0 &&
+  box.querySelector('.text-block') !== null
+
+/**
+ * Shrinks the texts of boxes, to 70 % at least, until they fit. All boxes take each step together, so that the page is
+ * laid out once for it.
+ */
+export const shrinkTextToFit = (boxes: Iterable<HTMLElement>) => {
+  let crowded: CrowdedBox[] = [...boxes].filter(isShrinkable).map(box => {
+    const countsWidth = box.dataset.pptxWrap !== 'none'
+    return { box, countsWidth, overflow: measureOverflow(box, countsWidth), scale: 1, lengths: [] }
+  })
+  crowded = crowded.filter(({ overflow }) => overflow > 1)
+  for (const crowd of crowded) crowd.lengths = collectLengths(crowd.box)
+  for (let step = 0; step < mostSteps && crowded.length; step++) {
+    for (const crowd of crowded) {
+      crowd.scale = Math.max(smallest, crowd.scale * Math.max(0.95, Math.min(0.98, 1 / crowd.overflow)))
+      for (const { style, property, base } of crowd.lengths) style.setProperty(property, `${base * crowd.scale}px`)
+      crowd.box.dataset.pptxTextFitScale = String(crowd.scale)
+    }
+    for (const crowd of crowded) crowd.overflow = measureOverflow(crowd.box, crowd.countsWidth)
+    crowded = crowded.filter(({ overflow, scale }) => overflow > 1 && scale > smallest)
   }
-  box.dataset.pptxTextFitScale = String(scale)
 }

@@ -1,8 +1,8 @@
 // What stands behind a slide's own elements.
 
 import { type Fill, fillCss, findThemeStyle, readFill, readFillElement } from './fill'
-import { threeDecimals } from './geometry'
 import type { SourcePart } from './package-parts'
+import { pictureEffectsCss } from './picture-effects'
 import type { Scene, SlideContext } from './scene'
 import { renderNodes } from './slide'
 import { find } from './xml'
@@ -39,12 +39,13 @@ export const renderSlideBackground = (context: SlideContext): string => {
   const { layout, master, deck } = context
   const fill = readSlideBackground(context)
   const css = fillCss(fill)
-  const opacity = fill?.kind === 'picture' && fill.opacity < 1 ? `opacity:${threeDecimals(fill.opacity)};` : ''
+  const effects = fill?.kind === 'picture' ? fill.effects : undefined
+  const look = effects ? pictureEffectsCss(effects) : ''
   const layer = (part: SourcePart | undefined, name: 'master' | 'layout') => {
     const nodes = part && renderNodes(find(part.root, 'p:cSld', 'p:spTree'), { context, part, layer: name })
     return nodes ? `<div class='pptx-${name}-layer'>${nodes}</div>` : ''
   }
-  const backdrop = css && `<div class='pptx-backdrop' style='${css}${opacity}'></div>`
+  const backdrop = css && `${effects?.definitions ?? ''}<div class='pptx-backdrop' style='${css}${look}'></div>`
   const shapes = (showsMasterShapes(context) ? layer(master, 'master') : '') + layer(layout, 'layout')
   const size = `width:${deck.size.width}px;height:${deck.size.height}px;`
   return `<div class='slide-background' style='${size}'>${backdrop}${shapes}</div>`

@@ -12,7 +12,8 @@ import { firstChild, type ParagraphStyle } from './text-style'
 import { pointsToPx } from './units'
 import { find, toFraction, toNumber, type XmlElement } from './xml'
 
-const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '❖', Ø: '⮚', ü: '✔' }
+/** Usual marks of symbol fonts, as characters that every phone has. */
+const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '❖', Ø: '➢', ü: '✔', à: '→', è: '➔' }
 
 /** A bullet character as a web view without symbol fonts shows it. */
 export const symbolBullet = (typeface: string, character: string) => {

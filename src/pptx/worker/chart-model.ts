@@ -2,7 +2,7 @@
 // the reading fail; values that make no sense are left out.
 
 import { readPointValues, readSeries, type SeriesRecord } from './chart-series'
-import { find, findAll, toNumber, type XmlElement } from './xml'
+import { find, findAll, isElement, toNumber, type XmlElement } from './xml'
 
 export interface ChartModel {
   schemaVersion: 1
@@ -111,9 +111,7 @@ const withoutMissing = <Item extends object>(record: Item): Item =>
 
 const readFont = (text: XmlElement | undefined, { color, font }: ChartResolvers): ChartFont | undefined => {
   const paragraph = find(text, 'a:p')
-  const sources = [find(paragraph, 'a:r', 'a:rPr'), find(paragraph, 'a:pPr', 'a:defRPr')].filter(
-    (source): source is XmlElement => source !== undefined,
-  )
+  const sources = [find(paragraph, 'a:r', 'a:rPr'), find(paragraph, 'a:pPr', 'a:defRPr')].filter(isElement)
   if (!sources.length) return undefined
   const attribute = (name: string) => sources.find(({ attributes }) => attributes[name] !== undefined)?.attributes[name]
   const child = (name: string) => sources.map(source => find(source, name)).find(Boolean)

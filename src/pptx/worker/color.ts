@@ -111,7 +111,8 @@ const schemeColor = (name: string, { scheme, colorMap }: Palette, placeholder?: 
   return parseHex(definition?.attributes.lastClr ?? definition?.attributes.val)
 }
 
-const parseColor = (hex: string): Color | undefined => {
+/** The channels of a colour that `resolveColor` gave. */
+export const parseColor = (hex: string): Color | undefined => {
   const color = parseHex(hex.slice(0, 7))
   if (color && hex.length === 9) color[3] = Number.parseInt(hex.slice(7), 16) / 255
   return color

@@ -5,6 +5,7 @@ import { dataUrlFromBytes } from '../../codecs/core/utils'
 import { resolveColor } from './color'
 import { threeDecimals } from './geometry'
 import { patternPicture } from './pattern-fills'
+import { type PictureEffects, pictureEffectsCss, readPictureEffects } from './picture-effects'
 import type { Scene } from './scene'
 import { angleToDegrees } from './units'
 import { find, findAll, numberOf, toFraction, type XmlElement } from './xml'
@@ -21,7 +22,7 @@ export type Fill =
   /** `center`, in percent, makes it run outwards from there; `angle` is clockwise from left to right. */
   | { kind: 'gradient'; stops: GradientStop[]; angle: number; center?: [x: number, y: number] }
   /** `area` is the picture's rectangle in percent of what is filled; `tile` the size in pixels of a repeated one. */
-  | { kind: 'picture'; url: string; opacity: number; area: Area; tile?: [width: number, height: number] }
+  | { kind: 'picture'; url: string; effects?: PictureEffects; area: Area; tile?: [width: number, height: number] }
 
 export interface Area {
   left: number
@@ -78,19 +79,19 @@ export const findPicture = (blip: XmlElement | undefined, { part, context }: Sce
   return undefined
 }
 
-const readPictureFill = (element: XmlElement, scene: Scene): Fill | undefined => {
+const readPictureFill = (element: XmlElement, scene: Scene, placeholder?: string): Fill | undefined => {
   const blip = find(element, 'a:blip')
   const url = findPicture(blip, scene)
   if (!url) return undefined
-  const opacity = toFraction(find(blip, 'a:alphaModFix')?.attributes.amt) ?? 1
+  const effects = readPictureEffects(blip, scene, placeholder)
   const tile = find(element, 'a:tile')
-  if (!tile) return { kind: 'picture', url, opacity, area: croppedArea(element) }
+  if (!tile) return { kind: 'picture', url, effects, area: croppedArea(element) }
   const size = scene.context.deck.pictures.sizeOf(url)
   const [scaleX, scaleY] = [toFraction(tile.attributes.sx) ?? 1, toFraction(tile.attributes.sy) ?? 1]
   return {
     kind: 'picture',
     url,
-    opacity,
+    effects,
     area: wholeArea,
     ...(size && { tile: [size.width * scaleX, size.height * scaleY] }),
   }
@@ -101,7 +102,7 @@ const readPattern = (element: XmlElement, { context }: Scene, placeholder?: stri
   const background = resolveColor(find(element, 'a:bgClr'), context.palette, placeholder) ?? '#ffffff'
   const svg = patternPicture(element.attributes.prst ?? '', foreground, background)
   const url = dataUrlFromBytes(new TextEncoder().encode(svg), 'image/svg+xml')
-  return { kind: 'picture', url, opacity: 1, area: wholeArea, tile: [8, 8] }
+  return { kind: 'picture', url, area: wholeArea, tile: [8, 8] }
 }
 
 /** The fill that one fill element describes; undefined where it names something that can't be found. */
@@ -116,7 +117,7 @@ export const readFillElement = (element: XmlElement, scene: Scene, placeholder?:
     case 'a:gradFill':
       return readGradient(element, scene, placeholder)
     case 'a:blipFill':
-      return readPictureFill(element, scene)
+      return readPictureFill(element, scene, placeholder)
     case 'a:pattFill':
       return readPattern(element, scene, placeholder)
     case 'a:grpFill':
@@ -222,15 +223,16 @@ const svgGradient = (
 }
 
 const svgPicture = (fill: Fill & { kind: 'picture' }, id: string, width: number, height: number) => {
-  const { url, opacity, area, tile } = fill
+  const { url, effects, area, tile } = fill
   const [x, y, w, h] = tile
     ? [0, 0, ...tile]
     : [(area.left / 100) * width, (area.top / 100) * height, (area.width / 100) * width, (area.height / 100) * height]
   const box = (names: string[], values: number[]) =>
     names.map((name, index) => `${name}='${threeDecimals(values[index])}'`).join(' ')
+  const look = effects ? pictureEffectsCss(effects) : ''
   const cell = box(['width', 'height'], tile ?? [width, height])
   const place = box(['x', 'y', 'width', 'height'], [x, y, w, h])
-  return `<pattern id='${id}' patternUnits='userSpaceOnUse' ${cell}><image href='${url}' ${place} preserveAspectRatio='none' opacity='${threeDecimals(opacity)}'/></pattern>`
+  return `<pattern id='${id}' patternUnits='userSpaceOnUse' ${cell}><image href='${url}' ${place} preserveAspectRatio='none'${look && ` style='${look}'`}/></pattern>${effects?.definitions ?? ''}`
 }
 
 /** The fill for SVG paths in a box of this size. `id` must be new in the page. */

@@ -78,6 +78,16 @@ const fontFallbackList = (typeface: string) => {
   return [name, ...(fallbacks.find(([names]) => names.test(typeface.toLowerCase()))?.[1] ?? [])]
 }
 
+/** What a web view without any of the named fonts falls back to. */
+const genericFamily = (typeface: string) => {
+  if (/courier|consol|mono/i.test(typeface)) return 'monospace'
+  return /times|roman|serif|georgia|garamond|cambria|palatino|bodoni|schoolbook|bookman|antiqua|宋|明|ming|mincho|batang/i.test(
+    typeface,
+  ) && !/sans/i.test(typeface)
+    ? 'serif'
+    : 'sans-serif'
+}
+
 interface FontRequest {
   /** Where typefaces are looked for, the run's own properties first. */
   sources: XmlElement[]
@@ -87,7 +97,7 @@ interface FontRequest {
   text: string
 }
 
-/** The value of `font-family` for a run; empty when nothing names a font. */
+/** The value of `font-family` for a run. */
 export const runFontFamily = ({ sources, group, language, text }: FontRequest, context: SlideContext) => {
   const named = (slot: Slot | 'sym') => {
     for (const source of sources) {
@@ -98,6 +108,6 @@ export const runFontFamily = ({ sources, group, language, text }: FontRequest, c
     return slot === 'sym' ? undefined : themeFont(context, group, slot, language, text)
   }
   const main: Slot = isComplexScriptText(text, language) ? 'cs' : isCjkText(text, language) ? 'ea' : 'latin'
-  const families = [main, 'latin', 'ea', 'cs', 'sym'] as const
-  return [...new Set(families.flatMap(slot => fontFallbackList(named(slot) ?? '')))].join(',')
+  const typefaces = ([main, 'latin', 'ea', 'cs', 'sym'] as const).map(slot => named(slot) ?? '')
+  return [...new Set([...typefaces.flatMap(fontFallbackList), genericFamily(typefaces[0])])].join(',')
 }

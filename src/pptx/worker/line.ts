@@ -4,7 +4,7 @@ import { type Fill, findThemeStyle, readFill } from './fill'
 import { threeDecimals } from './geometry'
 import type { Scene } from './scene'
 import { emuToPx } from './units'
-import { find, findAll, toFraction, type XmlElement } from './xml'
+import { find, findAll, isElement, toFraction, type XmlElement } from './xml'
 
 export interface Line {
   /** Pixels. */
@@ -66,7 +66,7 @@ const readDashes = (lines: XmlElement[]) => {
  */
 export const readLine = (own: XmlElement | undefined, scene: Scene, reference?: XmlElement): Line | undefined => {
   const { style, color } = findThemeStyle(reference, 'a:lnStyleLst', scene)
-  const lines = [own, style].filter((line): line is XmlElement => line !== undefined)
+  const lines = [own, style].filter(isElement)
   const fill = readFill(own, scene) ?? readFill(style, scene, color)
   if (!fill || fill.kind === 'none') return undefined
   const first = (read: (line: XmlElement) => string | undefined) => lines.map(read).find(value => value !== undefined)

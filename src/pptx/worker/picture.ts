@@ -4,29 +4,13 @@ import { escapeHtml } from '../../codecs/core/utils'
 import { type Area, croppedArea, findPicture } from './fill'
 import { customGeometry, presetGeometry, threeDecimals } from './geometry'
 import { readLine } from './line'
+import { pictureEffectsCss, readPictureEffects } from './picture-effects'
 import { bufferOf, fileExtension, mimeTypeOf } from './picture-store'
 import { findPlaceholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { MediaEntry, Scene } from './scene'
 import { drawShape } from './shape'
-import { find, findAll, toFraction, type XmlElement } from './xml'
-
-/** Opacity and colour filters of a picture, as CSS. */
-const pictureEffects = (blip: XmlElement | undefined) => {
-  const opacity = findAll(blip, 'a:alphaModFix').reduce(
-    (product, { attributes }) => product * (toFraction(attributes.amt) ?? 1),
-    1,
-  )
-  const light = find(blip, 'a:lum')?.attributes
-  const filters = [
-    find(blip, 'a:duotone') || find(blip, 'a:grayscl') ? 'grayscale(1)' : '',
-    light?.bright ? `brightness(${threeDecimals(1 + (toFraction(light.bright) ?? 0))})` : '',
-    light?.contrast ? `contrast(${threeDecimals(1 + (toFraction(light.contrast) ?? 0))})` : '',
-  ].filter(Boolean)
-  return (
-    (opacity < 1 ? `opacity:${threeDecimals(opacity)};` : '') + (filters.length ? `filter:${filters.join(' ')};` : '')
-  )
-}
+import { find, type XmlElement } from './xml'
 
 const areaCss = ({ left, top, width, height }: Area) =>
   `left:${threeDecimals(left)}%;top:${threeDecimals(top)}%;width:${threeDecimals(width)}%;height:${threeDecimals(height)}%;`
@@ -44,11 +28,12 @@ const clippedPicture = (url: string, paths: string[], area: Area, frame: Frame, 
   return `<svg class='drawing' ${size}><defs>${clip}</defs><g clip-path='url(#${id})'><image href='${url}' x='${x}' y='${y}' width='${width}' height='${height}' preserveAspectRatio='none' style='${effects}'/></g></svg>`
 }
 
-const drawPicture = (url: string, picture: XmlElement, frame: Frame, { context }: Scene) => {
+const drawPicture = (url: string, picture: XmlElement, frame: Frame, scene: Scene) => {
   const blipFill = find(picture, 'p:blipFill')
   const properties = find(picture, 'p:spPr')
   const area = croppedArea(blipFill)
-  const effects = pictureEffects(find(blipFill, 'a:blip'))
+  const effects = readPictureEffects(find(blipFill, 'a:blip'), scene)
+  const look = pictureEffectsCss(effects)
   const custom = find(properties, 'a:custGeom')
   const preset = find(properties, 'a:prstGeom')
   if (custom || (preset && preset.attributes.prst !== 'rect')) {
@@ -57,9 +42,12 @@ const drawPicture = (url: string, picture: XmlElement, frame: Frame, { context }
       ? customGeometry(custom, width, height)
       : presetGeometry(preset!.attributes.prst ?? 'rect', width, height, preset)
     const paths = outlines.filter(({ fill }) => fill !== 'none').map(({ d }) => d)
-    if (paths.length) return clippedPicture(url, paths, area, frame, effects, `pptx-clip-${context.deck.nextId()}`)
+    if (paths.length)
+      return (
+        effects.definitions + clippedPicture(url, paths, area, frame, look, `pptx-clip-${scene.context.deck.nextId()}`)
+      )
   }
-  return `<div class='pptx-picture'><img src='${url}' alt='${escapeHtml(descriptionOf(picture))}' style='${areaCss(area)}${effects}'/></div>`
+  return `${effects.definitions}<div class='pptx-picture'><img src='${url}' alt='${escapeHtml(descriptionOf(picture))}' style='${areaCss(area)}${look}'/></div>`
 }
 
 const descriptionOf = (picture: XmlElement) => find(picture, 'p:nvPicPr', 'p:cNvPr')?.attributes.descr ?? ''

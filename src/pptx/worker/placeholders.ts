@@ -2,7 +2,7 @@
 // say itself it takes from there.
 
 import type { SlideContext } from './scene'
-import { find, findAll, type XmlElement } from './xml'
+import { find, findAll, isElement, type XmlElement } from './xml'
 
 export interface Placeholder {
   /** The kind of text it is for; "obj" when the file names none. */
@@ -59,6 +59,6 @@ export const findPlaceholder = (shape: XmlElement, { layout, master }: SlideCont
   const ofMaster = slotsOf(master?.root).find(slot => masterType(slot.type ?? 'obj') === masterType(known))
   return {
     type: known,
-    models: [model?.shape, ofMaster?.shape].filter((found): found is XmlElement => found !== undefined),
+    models: [model?.shape, ofMaster?.shape].filter(isElement),
   }
 }

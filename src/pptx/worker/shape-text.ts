@@ -7,7 +7,7 @@ import type { Sources } from './shape'
 import { hasText, renderTextBody } from './text-body'
 import { firstAttribute, firstChild, styleListsOf } from './text-style'
 import { angleToDegrees, emuToPx } from './units'
-import { find, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
+import { find, isElement, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
 
 export interface TextBodyProperties {
   /** Pixels between the frame and the text: top, right, bottom, left. */
@@ -66,7 +66,7 @@ const placeText = (frame: Frame, { text }: Geometry, transform: XmlElement | und
       top: own.y - frame.y,
       width: own.width,
       height: own.height,
-      turn: own.rotation - frame.rotation,
+      turn: own.rotation,
     }
   }
   return {
@@ -90,12 +90,12 @@ export const renderShapeText = (
   if (!hasText(body)) return ''
   const bodies = [shape, ...(placeholder?.models ?? [])]
     .map(source => find(source, 'p:txBody', 'a:bodyPr'))
-    .filter((element): element is XmlElement => element !== undefined)
+    .filter(isElement)
   const { insets, autofit, fontScale, lineScale, wrap } = readBodyProperties(bodies)
   const content = renderTextBody(body, {
     scene,
     lists: styleListsOf(body, placeholder, scene),
-    fontReference: find(shape, 'p:style', 'a:fontRef'),
+    references: [find(shape, 'p:style', 'a:fontRef')].filter(isElement),
     placeholderType: placeholder?.type,
     fontScale,
     lineScale,

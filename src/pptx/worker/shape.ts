@@ -4,12 +4,13 @@ import { escapeHtml } from '../../codecs/core/utils'
 import { readShapeShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fill'
 import { customGeometry, type Geometry, type Outline, presetGeometry, threeDecimals } from './geometry'
-import { type Line, type LineEnd, mainColor, readLine } from './line'
+import { type Line, readLine } from './line'
+import { drawLineEnds } from './line-ends'
 import { findPlaceholder, type Placeholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { Scene } from './scene'
 import { renderShapeText } from './shape-text'
-import { find, type XmlElement } from './xml'
+import { find, isElement, type XmlElement } from './xml'
 
 /** What a shape says itself, then what it stands in for. */
 export interface Sources {
@@ -21,9 +22,7 @@ export interface Sources {
 
 const readSources = (shape: XmlElement, { context }: Scene): Sources => {
   const placeholder = findPlaceholder(shape, context)
-  const properties = [shape, ...(placeholder?.models ?? [])]
-    .map(source => find(source, 'p:spPr'))
-    .filter((element): element is XmlElement => element !== undefined)
+  const properties = [shape, ...(placeholder?.models ?? [])].map(source => find(source, 'p:spPr')).filter(isElement)
   return { shape, placeholder, properties }
 }
 
@@ -48,27 +47,6 @@ const veils: Readonly<Record<string, string>> = {
   darkenLess: "fill='#000' fill-opacity='0.2'",
   lighten: "fill='#fff' fill-opacity='0.4'",
   lightenLess: "fill='#fff' fill-opacity='0.2'",
-}
-
-/** The forms of line ends in a box of 10 by 10 whose right middle is the line's end. */
-const endForms: Readonly<Record<string, string>> = {
-  triangle: 'M0 0L10 5L0 10Z',
-  stealth: 'M0 0L10 5L0 10L4 5Z',
-  diamond: 'M0 5L5 0L10 5L5 10Z',
-  oval: 'M0 5A5 5 0 0 1 10 5A5 5 0 0 1 0 5Z',
-  arrow: 'M1 1L9 5L1 9',
-}
-
-const lineEndMarker = ({ type, width, length }: LineEnd, id: string, line: Line) => {
-  const color = mainColor(line.fill) ?? '#000'
-  const form = endForms[type] ?? endForms.triangle
-  const centered = type === 'diamond' || type === 'oval'
-  const look =
-    type === 'arrow' ? `fill='none' stroke='${color}' stroke-width='${threeDecimals(10 / width)}'` : `fill='${color}'`
-  // Thin lines keep ends that can be seen.
-  const unit = Math.max(line.width, 2)
-  const size = `markerWidth='${threeDecimals(length * unit)}' markerHeight='${threeDecimals(width * unit)}'`
-  return `<marker id='${id}' viewBox='0 0 10 10' refX='${centered ? 5 : 9}' refY='5' ${size} markerUnits='userSpaceOnUse' preserveAspectRatio='none' orient='auto-start-reverse' overflow='visible'><path d='${form}' ${look}/></marker>`
 }
 
 const strokeAttributes = (line: Line, paint: string) =>
@@ -101,18 +79,14 @@ const drawOutlines = ({ outlines }: Geometry, frame: Frame, { fill, line, style 
   const id = `pptx-paint-${scene.context.deck.nextId()}`
   const inside = svgPaint(fill, id, width, height)
   const along = svgPaint(line?.fill, `${id}-line`, width, height)
-  const markers = [
-    ['start', line?.head],
-    ['end', line?.tail],
-  ] as const
-  let definitions = inside.definitions + along.definitions
-  let stroke = line ? strokeAttributes(line, along.paint) : ''
-  for (const [end, form] of markers) {
-    if (!line || !form) continue
-    definitions += lineEndMarker(form, `${id}-${end}`, line)
-    stroke += ` marker-${end}='url(#${id}-${end})'`
-  }
-  const paths = outlines.map(outline => drawOutline(outline, inside.paint, stroke)).join('')
+  const ends = line ? drawLineEnds(line, id) : undefined
+  const definitions = inside.definitions + along.definitions + (ends?.definitions ?? '')
+  const stroke = line ? strokeAttributes(line, along.paint) + ends!.attributes : ''
+  // Lines lie over what is filled, whatever their order in the definition.
+  const ordered = [...outlines].sort((one, other) => Number(one.fill === 'none') - Number(other.fill === 'none'))
+  const paths = ordered
+    .map(outline => drawOutline(ends ? { ...outline, d: ends.shorten(outline.d) } : outline, inside.paint, stroke))
+    .join('')
   if (!paths) return ''
   const size = `width='${threeDecimals(Math.max(1, width))}' height='${threeDecimals(Math.max(1, height))}'`
   return `<svg class='drawing' ${size}${style && ` style='${style}'`}>${definitions && `<defs>${definitions}</defs>`}${paths}</svg>`
@@ -135,6 +109,12 @@ const nameAttribute = (shape: XmlElement) => {
   return id ? ` data-office-shape='${escapeHtml(id)}'` : ''
 }
 
+/** The shape's own fill, else the one that its style picks, else what it stands in for has one. */
+const readShapeFill = ([own, ...models]: XmlElement[], style: XmlElement | undefined, scene: Scene) => {
+  const fill = readFill(own, scene) ?? readFillReference(find(style, 'a:fillRef'), scene)
+  return fill ?? (style ? undefined : firstOf(models, source => readFill(source, scene)))
+}
+
 /** One shape, line or connector with its text. `textTransform` places the text where the shape's own frame doesn't. */
 export const renderShape = (shape: XmlElement, scene: Scene, textTransform = find(shape, 'p:txXfrm')): string => {
   const sources = readSources(shape, scene)
@@ -143,9 +123,8 @@ export const renderShape = (shape: XmlElement, scene: Scene, textTransform = fin
   // A placeholder takes its place from its layout; without any, nothing says where it is.
   if (!frame) return ''
   const style = find(shape, 'p:style')
-  const fill =
-    firstOf(properties, source => readFill(source, scene)) ?? readFillReference(find(style, 'a:fillRef'), scene)
-  const ownLine = firstOf(properties, source => find(source, 'a:ln'))
+  const fill = readShapeFill(properties, style, scene)
+  const ownLine = style ? find(properties[0], 'a:ln') : firstOf(properties, source => find(source, 'a:ln'))
   const line = readLine(ownLine, scene, find(style, 'a:lnRef'))
   const shadow = readShapeShadow(properties[0], find(style, 'a:effectRef'), scene)
   const geometry = readGeometry(properties, frame)

@@ -5,6 +5,7 @@ import { findHiddenShapes, normalizeShapeId } from './animation'
 import { renderSlideBackground, slideBackgroundCss } from './background'
 import { renderChartFrame } from './chart'
 import { renderDiagramFrame } from './diagram'
+import { renderObjectFrame } from './object'
 import { readSourcePart, type SourcePart, targetOfType } from './package-parts'
 import { renderPicture } from './picture'
 import { isPlaceholder } from './placeholders'
@@ -12,7 +13,7 @@ import { frameCss, readGroupTransform, transformCss } from './placement'
 import type { Deck, Scene, SlideContext } from './scene'
 import { renderShape } from './shape'
 import { renderTableFrame } from './table'
-import { find, findDeep, isTrueFlag, type XmlElement } from './xml'
+import { find, isTrueFlag, type XmlElement } from './xml'
 
 const nonVisualProps = (element: XmlElement) =>
   find(
@@ -24,12 +25,6 @@ const isHidden = (element: XmlElement, { layer, context }: Scene) => {
   const attributes = nonVisualProps(element)
   const id = normalizeShapeId(attributes?.id)
   return isTrueFlag(attributes?.hidden) || (layer === 'slide' && id !== undefined && context.hiddenShapes.has(id))
-}
-
-/** An embedded object shows the picture that was stored of it. */
-const renderObjectFrame = (data: XmlElement, scene: Scene) => {
-  const picture = findDeep(data, 'p:pic').pop()
-  return picture ? renderPicture(picture, scene) : ''
 }
 
 const renderGraphicFrame = (frame: XmlElement, scene: Scene): string => {
@@ -44,7 +39,7 @@ const renderGraphicFrame = (frame: XmlElement, scene: Scene): string => {
       return renderDiagramFrame(frame, data, scene)
     case 'ole':
     case 'oleObject':
-      return renderObjectFrame(data, scene)
+      return renderObjectFrame(frame, data, scene)
     default:
       return ''
   }
@@ -78,8 +73,6 @@ export const renderNode = (element: XmlElement, scene: Scene): string => {
       return renderGraphicFrame(element, scene)
     case 'p:grpSp':
       return renderGroup(element, scene)
-    case 'mc:AlternateContent':
-      return renderNodes(find(element, 'mc:Fallback'), scene)
     default:
       return ''
   }

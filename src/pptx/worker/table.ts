@@ -1,7 +1,6 @@
 // Tables, with the looks that their style gives each cell.
 
 import { escapeHtml } from '../../codecs/core/utils'
-import { resolveColor } from './color'
 import { fillCss, readFill } from './fill'
 import { borderCss, readLine } from './line'
 import { mapExtent, px, readFrame } from './placement'
@@ -10,7 +9,7 @@ import { readInset, verticalCss } from './shape-text'
 import { type CellPosition, findTableStyle, type Side, type StylePart, stylePartsOf } from './table-style'
 import { renderTextBody } from './text-body'
 import { styleListsOf } from './text-style'
-import { find, findAll, isTrueFlag, numberOf, type XmlElement } from './xml'
+import { find, findAll, isElement, isTrueFlag, numberOf, type XmlElement } from './xml'
 
 const ownLines: Readonly<Record<Side, string>> = { left: 'a:lnL', right: 'a:lnR', top: 'a:lnT', bottom: 'a:lnB' }
 
@@ -41,28 +40,24 @@ const readCellFill = (properties: XmlElement | undefined, parts: StylePart[], sc
 const anchors: Readonly<Record<string, string>> = { ctr: 'middle', b: 'bottom' }
 
 const cellCss = (properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
-  const texts = parts.map(({ element }) => find(element, 'a:tcTxStyle'))
   const borders = (['left', 'right', 'top', 'bottom'] as const).map(side => {
     const border = readBorder(side, properties, parts, scene)
     return border && `border-${side}:${border};`
   })
   const anchor = anchors[properties?.attributes.anchor ?? '']
-  return [
-    ...borders,
-    anchor ? `vertical-align:${anchor};` : '',
-    fillCss(readCellFill(properties, parts, scene)),
-    texts.find(text => text?.attributes.b)?.attributes.b === 'on' ? 'font-weight:bold;' : '',
-  ].join('')
+  return [...borders, anchor ? `vertical-align:${anchor};` : '', fillCss(readCellFill(properties, parts, scene))].join(
+    '',
+  )
 }
 
 const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, scene: Scene) => {
-  const { palette, deck } = scene.context
+  const { deck } = scene.context
   const properties = find(cell, 'a:tcPr')
   const body = find(cell, 'a:txBody')
   const content = renderTextBody(body, {
     scene,
     lists: styleListsOf(body, undefined, scene),
-    fontReference: parts.map(({ element }) => find(element, 'a:tcTxStyle')).find(text => resolveColor(text, palette)),
+    references: parts.map(({ element }) => find(element, 'a:tcTxStyle')).filter(isElement),
     fontScale: 1,
     lineScale: 1,
   })

@@ -7,14 +7,16 @@ import { type Fill, fillCss, readFill } from './fill'
 import { isComplexScriptText, runFontFamily } from './fonts'
 import { mainColor, readLine } from './line'
 import { px } from './placement'
+import type { Scene } from './scene'
 import { firstAttribute, firstNumber, type ParagraphStyle } from './text-style'
 import { emuToPx, pointsToPx } from './units'
 import { find, isTrueFlag, type XmlElement } from './xml'
 
 /** The properties that decide about a run, its own first. */
-const runSources = (properties: XmlElement | undefined, { runDefaults }: ParagraphStyle) => [
+const runSources = (properties: XmlElement | undefined, { runDefaults, styles }: ParagraphStyle) => [
   ...(properties ? [properties] : []),
   ...runDefaults.own,
+  ...styles.references,
   ...runDefaults.inherited,
 ]
 
@@ -22,12 +24,20 @@ const runSources = (properties: XmlElement | undefined, { runDefaults }: Paragra
 export const runFontSize = (properties: XmlElement | undefined, style: ParagraphStyle) =>
   pointsToPx(firstNumber(runSources(properties, style), 'sz') ?? 1800) * style.styles.fontScale
 
-/** The fill of a run: its own, that of its text's styles, the shape's font colour, then what is inherited. */
+const firstColor = (sources: XmlElement[], { context }: Scene) => {
+  for (const source of sources) {
+    const color = resolveColor(source, context.palette)
+    if (color) return color
+  }
+  return undefined
+}
+
+/** The fill of a run: its own, that of its text's styles, the shape's or table's colour, then what is inherited. */
 export const runFill = (
   properties: XmlElement | undefined,
   { runDefaults, styles }: ParagraphStyle,
 ): Fill | undefined => {
-  const { scene, fontReference } = styles
+  const { scene, references } = styles
   const firstFill = (sources: (XmlElement | undefined)[]) => {
     for (const source of sources) {
       const fill = readFill(source, scene)
@@ -35,7 +45,7 @@ export const runFill = (
     }
     return undefined
   }
-  const color = resolveColor(fontReference, scene.context.palette)
+  const color = firstColor(references, scene)
   return (
     firstFill([properties, ...runDefaults.own]) ??
     (color ? { kind: 'solid', color } : undefined) ??
@@ -59,7 +69,7 @@ const decorationCss = (sources: XmlElement[], isLink: boolean) => {
 
 /** What no source sets is left to the element around the text. */
 const flagCss = (value: string | undefined, property: string, on: string) =>
-  value === undefined ? '' : `${property}:${isTrueFlag(value) ? on : 'normal'};`
+  value === undefined ? '' : `${property}:${isTrueFlag(value) || value === 'on' ? on : 'normal'};`
 
 const capsCss: Readonly<Record<string, string>> = {
   all: 'text-transform:uppercase;',
@@ -98,27 +108,32 @@ const highlightCss = (properties: XmlElement | undefined, { styles }: ParagraphS
   return color ? `background-color:${color};` : ''
 }
 
+/** The fonts of a run. Like its colour, the shape's own choice goes before what is inherited. */
+const fontFamilyOf = (properties: XmlElement | undefined, text: string, language: string, style: ParagraphStyle) => {
+  const { scene, references, placeholderType } = style.styles
+  const { own, inherited } = style.runDefaults
+  const referenced = references[0]?.attributes.idx
+  const isChosen = referenced === 'major' || referenced === 'minor'
+  const isTitle = /^(?:title|ctrTitle|subTitle)$/.test(placeholderType ?? '')
+  const sources = [...(properties ? [properties] : []), ...own, ...(isChosen ? [] : inherited)]
+  const group = isChosen ? referenced : isTitle ? 'major' : 'minor'
+  return runFontFamily({ sources, group, language, text }, scene.context)
+}
+
 /** Everything about the look of a text, as CSS. */
 const runCss = (properties: XmlElement | undefined, text: string, style: ParagraphStyle, link?: string) => {
   const sources = runSources(properties, style)
-  const { scene, fontReference, placeholderType } = style.styles
-  const { context } = scene
+  const { scene } = style.styles
   const language = firstAttribute(sources, 'lang') ?? ''
-  const titles = /^(?:title|ctrTitle|subTitle)$/.test(placeholderType ?? '')
-  const referenced = fontReference?.attributes.idx
-  const family = runFontFamily(
-    { sources, group: (referenced ? referenced === 'major' : titles) ? 'major' : 'minor', language, text },
-    context,
-  )
   const ownFill = readFill(properties, scene)
-  const linkColor = link && !ownFill ? resolveColor(linkColorHolder, context.palette) : undefined
+  const linkColor = link && !ownFill ? resolveColor(linkColorHolder, scene.context.palette) : undefined
   const fill: Fill | undefined = linkColor ? { kind: 'solid', color: linkColor } : runFill(properties, style)
   const baseline = Number.parseFloat(firstAttribute(sources, 'baseline') ?? '0') || 0
   const size = runFontSize(properties, style) * (baseline ? 2 / 3 : 1)
   const spacing = firstNumber(sources, 'spc')
   return [
     `font-size:${px(size)};`,
-    family && `font-family:${family};`,
+    `font-family:${fontFamilyOf(properties, text, language, style)};`,
     flagCss(firstAttribute(sources, 'b'), 'font-weight', 'bold'),
     flagCss(firstAttribute(sources, 'i'), 'font-style', 'italic'),
     fillTextCss(fill),

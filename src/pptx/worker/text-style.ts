@@ -3,14 +3,14 @@
 
 import type { Placeholder } from './placeholders'
 import type { Scene } from './scene'
-import { find, numberOf, toNumber, type XmlElement } from './xml'
+import { find, isElement, numberOf, toNumber, type XmlElement } from './xml'
 
 export interface TextStyles {
   scene: Scene
   /** Elements with `a:lvl1pPr` to `a:lvl9pPr`, the nearest first; the first is the text's own and may be missing. */
   lists: (XmlElement | undefined)[]
-  /** The shape's `a:fontRef`: colour and font for text that sets none. */
-  fontReference?: XmlElement
+  /** What the shape's `a:fontRef` or the table's style say about text. It goes before everything inherited. */
+  references: XmlElement[]
   /** The kind of placeholder; undefined for other shapes and for table cells. */
   placeholderType?: string
   /** How much the author's program has shrunk fonts and line spacing to fit. */
@@ -50,8 +50,6 @@ export interface ParagraphStyle {
   /** Default run properties of the levels. `inherited` leaves out those of the text's own list. */
   runDefaults: { own: XmlElement[]; inherited: XmlElement[] }
 }
-
-const isElement = (element: XmlElement | undefined): element is XmlElement => element !== undefined
 
 export const paragraphStyleOf = (own: XmlElement | undefined, styles: TextStyles): ParagraphStyle => {
   const level = Math.min(9, Math.max(1, (numberOf(own, 'lvl') ?? 0) + 1))

@@ -20,6 +20,7 @@ const prefixes: Readonly<Record<string, string>> = {
   'http://purl.oclc.org/ooxml/drawingml/chart': 'c:',
   'http://schemas.openxmlformats.org/drawingml/2006/diagram': 'dgm:',
   'http://purl.oclc.org/ooxml/drawingml/diagram': 'dgm:',
+  'http://schemas.openxmlformats.org/markup-compatibility/2006': 'mc:',
   'http://schemas.openxmlformats.org/package/2006/relationships': '',
   'http://schemas.openxmlformats.org/package/2006/content-types': '',
   // The stored drawing of a diagram holds ordinary shapes under names of its own.
@@ -92,6 +93,12 @@ const endOfDoctype = (xml: string, start: number) => {
   return subset < 0 || subset > close ? close : xml.indexOf('>', xml.indexOf(']', subset))
 }
 
+/** What newer programs say in their own way stands here a second time for all others; we are among those. */
+const useFallback = ({ children }: XmlElement) => {
+  const alternatives = children.pop()
+  children.push(...(find(alternatives, 'mc:Fallback')?.children ?? []))
+}
+
 /** The root element of an XML text. Entities that a file declares stay unread. Throws on malformed text. */
 export const parseXml = (xml: string): XmlElement => {
   const root: XmlElement = { name: '', attributes: noAttributes, children: [], text: '' }
@@ -99,7 +106,7 @@ export const parseXml = (xml: string): XmlElement => {
     { element: root, rawName: '', scope: createScope(new Map()) },
   ]
   const tag = /<([^\s/>=<]+)/y
-  const attribute = /\s+([^\s=/>]+)(?:\s*=\s*(?:"([^"<]*)"|'([^'<]*)'))?/y
+  const attribute = /\s+([^\s=/<>]+)(?:\s*=\s*(?:"([^"<]*)"|'([^'<]*)'))?/y
   const tagEnd = /\s*(\/?)>/y
   const matchAt = (pattern: RegExp, at: number) => {
     pattern.lastIndex = at
@@ -117,6 +124,7 @@ export const parseXml = (xml: string): XmlElement => {
       const end = xml.indexOf('>', start)
       if (end < 0 || xml.slice(start + 2, end).trimEnd() !== current.rawName) throw new Error('Malformed XML')
       open.pop()
+      if (current.element.name === 'mc:AlternateContent') useFallback(open[open.length - 1].element)
       at = end + 1
       continue
     }
@@ -164,6 +172,8 @@ export const find = (element: XmlElement | undefined, ...path: string[]): XmlEle
   }
   return current
 }
+
+export const isElement = (element: XmlElement | undefined): element is XmlElement => element !== undefined
 
 /** The children of one name, in document order. */
 export const findAll = (element: XmlElement | undefined, name: string): XmlElement[] =>
