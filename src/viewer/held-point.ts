@@ -19,7 +19,7 @@ const elementAt = (root: Element, { x, y }: ScreenPoint) => {
 
 /**
  * Remembers what stands at a point of the screen. The answer scrolls it to a point (the same one by default), however
- * the document was resized since; what the document's view has kept in place itself stays there.
+ * the document was resized since, and answers the outermost scroller that had to move.
  */
 export const holdPoint = (root: Element, point: ScreenPoint) => {
   // Zooming may replace the innermost elements, so all around them are remembered too.
@@ -29,21 +29,24 @@ export const holdPoint = (root: Element, point: ScreenPoint) => {
   })
   const rootIndex = places.findIndex(({ element }) => element === root)
 
-  return (target = point) => {
+  return (target = point): Element | undefined => {
     const held = places.find(({ element }) => element.isConnected && element.getClientRects().length > 0)
-    if (!held) return
+    if (!held) return undefined
     const distance = () => {
       const { left, top, width, height } = held.element.getBoundingClientRect()
       return { x: left + held.x * width - target.x, y: top + held.y * height - target.y }
     }
+    let moved: Element | undefined
     for (const [index, { element }] of places.entries()) {
       if (!element.isConnected || !letsReadersScroll(element)) continue
       const { x, y } = distance()
       if (Math.abs(x) >= 1) element.scrollLeft += x
       if (Math.abs(y) >= 1) element.scrollTop += y
+      if (Math.max(Math.abs(x), Math.abs(y)) >= 1) moved = element
       // The first scroller at or around the root moves the document; those beyond it move the embedding page.
-      if (index >= rootIndex) return
+      if (index >= rootIndex) break
     }
+    return moved
   }
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createNotifier } from './events'
 import { waitForFrame } from './paint'
+import { registerViewStateProvider } from './view-state'
 import { registerZoomProvider } from './zoom'
 import { createZoomController } from './zoom-controller'
 
@@ -99,6 +100,18 @@ test('buttons keep the middle of the view, and a refused step changes nothing', 
   expect([(await zoom.zoomIn()).scale, setZoom.mock.calls.length]).toEqual([1.5, 1])
   setZoom(2)
   expect(onChange.mock.lastCall![0].label).toBe('200%')
+})
+
+test('a view that keeps its place by itself learns where zooming has brought it', async () => {
+  const { root, pages, zoom, register } = setUp()
+  register()
+  const applyState = vi.fn()
+  registerViewStateProvider(pages, { getState: () => ({}), applyState, subscribe: () => () => {} })
+  root.scrollTop = 4000
+  await zoom.zoomIn()
+  expect(applyState.mock.calls.map(([state]) => state)).toEqual([
+    { scroll: { top: root.scrollTop, left: root.scrollLeft } },
+  ])
 })
 
 test('a provider is found wherever it comes into the document, and forgotten when it goes', async () => {

@@ -1,7 +1,8 @@
 import type { OperationName, ViewerOptions, ZoomProvider, ZoomState } from './contract'
-import { holdMiddle } from './held-point'
+import { holdMiddle, holdPoint } from './held-point'
 import { createProviderLookup } from './provider-lookup'
 import { findScrollContainer } from './scroll-container'
+import { findViewStateProvider } from './view-state'
 import { findZoomProvider, normalizeZoomState, zoomProviders } from './zoom'
 import { bindZoomGestures } from './zoom-gestures'
 
@@ -15,6 +16,13 @@ interface ZoomControllerSettings {
   /** Answers false to refuse a step. */
   beforeZoom?(operation: ZoomOperation): Promise<boolean> | boolean
   onChange?(state: ZoomState): void
+}
+
+/** A view that keeps its place by itself would go back there after zooming, so it is told where the document is now. */
+const tellPlace = async (root: HTMLElement, scroller: Element | undefined) => {
+  if (!scroller || root.dataset.viewerViewStateProvider === 'generic') return
+  const { scrollTop: top, scrollLeft: left } = scroller
+  await findViewStateProvider(root)?.applyState?.({ scroll: { top, left } }, { source: 'user', notify: false })
 }
 
 /** Follows the zoom provider of the shown document and passes zoom steps and gestures on to it. */
@@ -62,7 +70,7 @@ export const createZoomController = (settings: ZoomControllerSettings) => {
     stepping = true
     try {
       const result = await run(current)
-      keepMiddle?.()
+      if (element) void tellPlace(element, keepMiddle?.())
       state = normalizeZoomState(result || current.getState())
     } finally {
       stepping = false
@@ -94,7 +102,12 @@ export const createZoomController = (settings: ZoomControllerSettings) => {
           enabled,
           settings: gestures,
           beforeZoom,
-          root,
+          holdPoint(point) {
+            const shown = root()
+            if (!shown) return undefined
+            const bringTo = holdPoint(shown, point)
+            return to => void tellPlace(shown, bringTo(to))
+          },
           onZoom() {
             refreshProvider()
             onChange?.({ ...state })

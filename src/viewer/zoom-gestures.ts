@@ -1,5 +1,5 @@
 import type { ViewerOptions, ZoomProvider } from './contract'
-import { holdPoint, type ScreenPoint } from './held-point'
+import type { ScreenPoint } from './held-point'
 import type { ZoomOperation } from './zoom-controller'
 
 type Gesture = 'wheel' | 'pinch'
@@ -11,8 +11,8 @@ interface GestureSettings {
   /** Answers false to refuse a step. */
   beforeZoom?(operation: ZoomOperation): Promise<boolean> | boolean
   onZoom?(): void
-  /** The drawn document, whose place under the fingers stays there. */
-  root?(): Element | null | undefined
+  /** Remembers what stands at a point; the answer brings it to another one. */
+  holdPoint?(point: ScreenPoint): ((to: ScreenPoint) => void) | undefined
 }
 
 /** Where a gesture wants to bring the document. */
@@ -63,10 +63,6 @@ export const bindZoomGestures = (element: HTMLElement, gestures: GestureSettings
     const allowed = settings !== false && (typeof settings !== 'object' || settings?.[gesture] !== false)
     return allowed && gestures.enabled?.() !== false
   }
-  const hold = (point: ScreenPoint) => {
-    const root = gestures.root?.()
-    return root ? holdPoint(root, point) : undefined
-  }
 
   const schedule = () => {
     if (bound && !stepping && frame === undefined && pending) frame = view.requestAnimationFrame(() => void step())
@@ -105,11 +101,13 @@ export const bindZoomGestures = (element: HTMLElement, gestures: GestureSettings
     if (!Number.isFinite(event.deltaY) || !event.deltaY || !provider?.setZoom) return
     event.preventDefault()
     const continued = pending?.provider === provider ? pending : undefined
+    const point = { x: event.clientX, y: event.clientY }
+    const hold = continued ? undefined : gestures.holdPoint?.(point)
     const distance = Math.min(Math.max(pixelsOf(event, element), -1000), 1000)
     aim({
       provider,
       scale: (continued?.scale ?? scaleOf(provider)) * Math.exp(-0.002 * distance),
-      keepPlace: continued?.keepPlace ?? hold({ x: event.clientX, y: event.clientY }),
+      keepPlace: continued?.keepPlace ?? (() => hold?.(point)),
     })
   }
   const onTouchStart = (event: TouchEvent) => {
@@ -119,7 +117,7 @@ export const bindZoomGestures = (element: HTMLElement, gestures: GestureSettings
     const { distance, middle } = measureFingers(event.touches)
     if (!provider?.setZoom || !(distance > 0)) return
     event.preventDefault()
-    pinch = { provider, scale: scaleOf(provider), distance, keepPlace: hold(middle) }
+    pinch = { provider, scale: scaleOf(provider), distance, keepPlace: gestures.holdPoint?.(middle) }
   }
   const onTouchMove = (event: TouchEvent) => {
     if (!pinch) return
