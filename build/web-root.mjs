@@ -12,7 +12,7 @@ export const scripts = [
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
   { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
   { from: 'src/word/worker/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
-  { from: 'node_modules/pdfjs-dist/legacy/build/pdf.worker.mjs', to: 'office/vendor/pdf/pdf.worker.mjs' },
+  { from: 'src/pdf/worker/pdf.worker.ts', to: 'office/vendor/pdf/pdf.worker.mjs' },
   { from: 'src/markdown/math/math.ts', to: 'vantor/markdown/math/math.js' },
   { from: 'src/compatibility.ts', to: 'vantor/markdown/mermaid/compatibility.js' },
   { from: 'node_modules/mermaid/dist/mermaid.min.js', to: 'vantor/markdown/mermaid/mermaid.min.js' },

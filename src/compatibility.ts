@@ -32,6 +32,65 @@ function replaceChildren(this: ParentNode & Node, ...nodes: (Node | string)[]) {
   this.append(...nodes)
 }
 
+/** Copies plain data, as messages between threads are. What can't be copied, a picture for instance, stays the same. */
+function structuredClone(value: unknown, { transfer = [] }: { transfer?: unknown[] } = {}) {
+  const copies = new Map<unknown, unknown>()
+  const remember = <Copy>(original: unknown, copy: Copy) => {
+    copies.set(original, copy)
+    return copy
+  }
+  const clone = (original: unknown): unknown => {
+    if (typeof original !== 'object' || original === null || transfer.includes(original)) return original
+    if (copies.has(original)) return copies.get(original)
+    if (original instanceof ArrayBuffer) return remember(original, original.slice(0))
+    if (ArrayBuffer.isView(original)) {
+      const { buffer, byteOffset, byteLength } = original
+      const View = original.constructor as new (buffer: unknown, offset: number, length: number) => unknown
+      return remember(original, new View(clone(buffer), byteOffset, (original as Uint8Array).length ?? byteLength))
+    }
+    if (original instanceof Map) {
+      const copy = remember(original, new Map())
+      for (const [key, item] of original) copy.set(clone(key), clone(item))
+      return copy
+    }
+    if (original instanceof Set) {
+      const copy = remember(original, new Set())
+      for (const item of original) copy.add(clone(item))
+      return copy
+    }
+    const prototype = Object.getPrototypeOf(original)
+    if (!Array.isArray(original) && prototype !== Object.prototype && prototype !== null) return original
+    const copy: Target = remember(original, Array.isArray(original) ? ([] as unknown as Target) : {})
+    for (const [key, item] of Object.entries(original)) copy[key] = clone(item)
+    return copy
+  }
+  return clone(value)
+}
+
+/** Reads a stream to its end: `for await` over streams is newer than streams are. */
+async function* readStream(this: ReadableStream) {
+  const reader = this.getReader()
+  try {
+    for (;;) {
+      const { done, value } = await reader.read()
+      if (done) return
+      yield value
+    }
+  } finally {
+    reader.releaseLock()
+  }
+}
+
+/** Tells of nothing: what it would release is gone with the worker. */
+class SilentRegistry {
+  register() {}
+  unregister() {}
+}
+
+supply(globalThis, { structuredClone, FinalizationRegistry: SilentRegistry })
+if (!(Symbol.asyncIterator in ReadableStream.prototype)) {
+  Object.defineProperty(ReadableStream.prototype, Symbol.asyncIterator, { value: readStream, configurable: true })
+}
 supply(Array.prototype, { at, findLast, findLastIndex })
 supply(Object.getPrototypeOf(Uint8Array.prototype), { at, findLast, findLastIndex })
 supply(String.prototype, { at, replaceAll })

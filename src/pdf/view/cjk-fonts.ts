@@ -147,8 +147,6 @@ export const createCjkFontFallback = ({ documentRef, fontAssetPath, onWarning }:
         error => warn(`Unable to load the offline PDF CJK font fallback from ${url}.`, error),
       ),
     ensureTextContent,
-    ensurePage: async (page: { getTextContent(): Promise<unknown> }) =>
-      ensureTextContent((await page.getTextContent()) as PdfTextContent),
   }
 }
 

@@ -2,6 +2,7 @@ import type { Translator } from '../../locales'
 import type { ThumbnailAdapter } from '../../viewer'
 import { displayedRotation } from './geometry'
 import { cssPixelsPerPoint, type PDFDocumentProxy } from './kit'
+import type { PageFonts } from './page-fonts'
 import { withPagePicture } from './page-picture'
 import type { PdfState } from './state'
 
@@ -13,7 +14,7 @@ interface CoverSettings {
   translate: Translator
   isUnmounted(): boolean
   getDocument(): PDFDocumentProxy | undefined
-  ensureFonts(page: number): Promise<unknown>
+  fonts: PageFonts
 }
 
 const throwIfAborted = (signal: AbortSignal | undefined) => {
@@ -22,7 +23,7 @@ const throwIfAborted = (signal: AbortSignal | undefined) => {
 
 /** Takes pictures of the first page for embedding pages. */
 export const createPdfThumbnailAdapter = (settings: CoverSettings): ThumbnailAdapter => {
-  const { document, state, translate, isUnmounted, getDocument, ensureFonts } = settings
+  const { document, state, translate, isUnmounted, getDocument, fonts } = settings
   return {
     captureSource: 'rendered',
     async beforeCapture({ signal }) {
@@ -38,11 +39,10 @@ export const createPdfThumbnailAdapter = (settings: CoverSettings): ThumbnailAda
       throwIfAborted(signal)
       try {
         const page = await pdf.getPage(1)
-        await ensureFonts(1)
         const rotation = displayedRotation(page.rotate, state.rotation)
         const size = page.getViewport({ scale: 1, rotation })
         const scale = Math.max(0.1, Math.min(width / size.width, height / size.height)) / cssPixelsPerPoint
-        const request = { page, scale, rotation: state.rotation, document, signal }
+        const request = { page, scale, rotation: state.rotation, document, fonts, signal }
         const blob = await withPagePicture(
           request,
           canvas => new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png')),

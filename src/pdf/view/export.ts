@@ -3,6 +3,7 @@
 import type { Translator } from '../../locales'
 import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../../viewer'
 import type { PDFDocumentProxy } from './kit'
+import type { PageFonts } from './page-fonts'
 import { measurePdfPage, withPagePicture } from './page-picture'
 
 const mostPixels = 8_000_000
@@ -17,7 +18,7 @@ interface ExportSettings {
   getDocument(): PDFDocumentProxy | undefined
   isUnmounted(): boolean
   getRotation(): number
-  ensureFonts(page: number): Promise<unknown>
+  fonts: PageFonts
 }
 
 const exportScale = (width: number, height: number, mode: ExportContext['mode']) =>
@@ -27,7 +28,7 @@ const entities: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '&l
 const escapeAttribute = (text: string) => text.replace(/[&"<>]/g, sign => entities[sign]!)
 
 export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter => {
-  const { pages, translate, getDocument, isUnmounted, getRotation, ensureFonts } = settings
+  const { pages, translate, getDocument, isUnmounted, getRotation, fonts } = settings
 
   /** Calls back with every page in turn. */
   const forEachPage = async <Result>(use: (page: number, document: PDFDocumentProxy) => Promise<Result>) => {
@@ -44,11 +45,10 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
   const buildPdfExportHtml = async ({ mode, title }: ExportContext) => {
     const sections = await forEachPage(async (number, document) => {
       const page = await document.getPage(number)
-      await ensureFonts(number)
       const rotation = getRotation()
       const { width, height } = measurePdfPage(page, rotation)
       const scale = exportScale(width, height, mode)
-      const request = { page, scale, rotation, document: pages.ownerDocument }
+      const request = { page, scale, rotation, document: pages.ownerDocument, fonts }
       const url = await withPagePicture(request, canvas => canvas.toDataURL('image/png'))
       if (!url) throw new Error(translate('pdf.error.canvasUnavailable'))
       const [w, h] = [cssPx(width), cssPx(height)]

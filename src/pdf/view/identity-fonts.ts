@@ -4,7 +4,7 @@ import { isCjkFamily } from './cjk-families'
 import { acceptFontFamily, forEachSubstitutedText, type PdfTextContent } from './pdf-text'
 
 const controls = /[\0-\x08\v\f\x0e-\x1f\x7f]/g
-const suspicious = (text: string) => (text.match(controls)?.length ?? 0) >= 2
+export const isSuspiciousText = (text: string) => (text.match(controls)?.length ?? 0) >= 2
 
 /** Repairs the fonts of these families in a document's bytes. An embedding page may bring one along. */
 export type IdentityFontRepair = (
@@ -12,7 +12,9 @@ export type IdentityFontRepair = (
   families: string[],
 ) => Promise<{ repairedFonts: number; bytes: Uint8Array }>
 
-export const hasSuspiciousText = ({ items }: PdfTextContent) => items.some(({ str }) => str && suspicious(str))
+export const repairAdvice =
+  'This PDF needs the optional pdf-identity-font-repair capability: a function that repairs fonts, given as the option ' +
+  'pdf.identityFontRepair.'
 
 /** The families whose fonts seem damaged in this way; `fontNameOf` knows a loaded font's own name. */
 export const collectIdentityFontFamilies = (
@@ -21,7 +23,7 @@ export const collectIdentityFontFamilies = (
 ) => {
   const families = new Set<string>()
   forEachSubstitutedText(content, (text, substitute, loadedName) => {
-    if (!suspicious(text)) return
+    if (!isSuspiciousText(text)) return
     const family = substitute ?? acceptFontFamily(fontNameOf(loadedName))
     if (family && isCjkFamily(family)) families.add(family)
   })

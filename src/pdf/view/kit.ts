@@ -15,6 +15,7 @@ import {
   PDFFindController,
   PDFLinkService,
   PDFViewer,
+  RenderingStates,
 } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
 
 export type { PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
@@ -28,6 +29,7 @@ export {
   PDFLinkService,
   PDFViewer,
   PDFWorker,
+  RenderingStates,
   version,
 }
 

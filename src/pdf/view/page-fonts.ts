@@ -1,49 +1,44 @@
+// Which fonts the document lacks is known once a page was drawn. So every page is drawn at once, and those that lacked a
+// Chinese font once more when it has come; documents that carry their fonts lose no time.
+
 import type { CjkFontFallback } from './cjk-fonts'
-import type { PDFDocumentProxy } from './kit'
+import type { PDFPageProxy } from './kit'
 import type { PdfTextContent } from './pdf-text'
 
-interface PageFontsSettings {
-  fallback: CjkFontFallback
-  getDocument(): PDFDocumentProxy | undefined
-  /** Fonts came after the page was drawn. */
-  onLate(page: number): void
+/** What the kit knows of a font. */
+interface KitFont {
+  name?: string
+  /** Set for a font that the document does not carry; `css` lists the families in its place. */
+  systemFontInfo?: { css: string } | null
 }
 
-/** Sees to it that the fonts which pages need and the document lacks are there, reading each page's text once. */
-export const createPageFonts = ({ fallback, getDocument, onLate }: PageFontsSettings) => {
-  const ensured = new Map<number, Promise<boolean>>()
-  const inspected = new Set<number>()
+const fontsOf = (page: PDFPageProxy) => page.commonObjs as unknown as Iterable<[loadedName: string, font: KitFont]>
 
-  const read = async (number: number) => {
-    const page = await getDocument()?.getPage(number)
-    return page ? fallback.ensurePage(page) : false
-  }
-  /** Whether fonts came for this page, whose text is read unless it is given. */
-  const ensure = (number: number, text?: PdfTextContent) => {
-    const known = ensured.get(number)
-    if (known) return known
-    const loading = text ? fallback.ensureTextContent(text) : read(number)
-    ensured.set(number, loading)
-    // Where nothing came the reason may pass, so the page is looked at again next time.
-    const forget = () => ensured.delete(number)
-    loading.then(came => came || forget(), forget)
-    return loading
-  }
+/** A page's text, with the families that stand in for missing fonts. */
+export const readPdfText = async (page: PDFPageProxy): Promise<PdfTextContent> => {
+  const { items } = (await page.getTextContent()) as unknown as PdfTextContent
+  const missing = [...fontsOf(page)].filter(([, font]) => font?.systemFontInfo)
+  const styles = missing.map(([name, font]) => [name, { fontSubstitution: font.systemFontInfo?.css }])
+  return { items, styles: Object.fromEntries(styles) }
+}
 
+/** Sees to the fonts that drawn pages lacked. */
+export const createPageFonts = (fallback: CjkFontFallback | undefined) => {
+  const complete = new Set<number>()
+  const isComplete = (page: PDFPageProxy) =>
+    !fallback || complete.has(page.pageNumber) || ![...fontsOf(page)].some(([, font]) => font?.systemFontInfo)
   return {
-    ensure,
-    /** A page was drawn before anybody saw to its fonts. */
-    async inspect(number: number) {
-      if (inspected.has(number) || ensured.has(number)) return
-      inspected.add(number)
-      const document = getDocument()
-      try {
-        if ((await ensure(number)) && document && document === getDocument()) onLate(number)
-      } catch (error) {
-        if (document === getDocument()) {
-          console.warn('[paxel] Unable to inspect a PDF page for CJK font fallback.', error)
-        }
-      }
+    isComplete,
+    /** Whether fonts came for a page, so that it is to be drawn again. */
+    async complete(page: PDFPageProxy) {
+      if (!fallback || isComplete(page)) return false
+      complete.add(page.pageNumber)
+      const came = await fallback.ensureTextContent(await readPdfText(page))
+      // Where nothing came the reason may pass, so the page is looked at again when it is drawn again.
+      if (!came) complete.delete(page.pageNumber)
+      return came
     },
   }
 }
+
+export type PageFonts = ReturnType<typeof createPageFonts>

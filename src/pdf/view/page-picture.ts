@@ -1,5 +1,6 @@
 import { displayedRotation } from './geometry'
 import { cssPixelsPerPoint, type PDFPageProxy } from './kit'
+import type { PageFonts } from './page-fonts'
 
 /** The size of a page on screen at scale 1, as turned by the document and by the reader. */
 export const measurePdfPage = (page: PDFPageProxy, rotation: number) => {
@@ -16,6 +17,7 @@ interface PictureRequest {
   scale: number
   rotation: number
   document: Document
+  fonts: PageFonts
   signal?: AbortSignal
 }
 
@@ -24,7 +26,7 @@ interface PictureRequest {
  * there is no canvas to draw on.
  */
 export const withPagePicture = async <Result>(
-  { page, scale, rotation, document, signal }: PictureRequest,
+  { page, scale, rotation, document, fonts, signal }: PictureRequest,
   use: (canvas: HTMLCanvasElement) => Promise<Result> | Result,
 ): Promise<Result | undefined> => {
   const viewport = page.getViewport({
@@ -36,11 +38,16 @@ export const withPagePicture = async <Result>(
   canvas.height = Math.max(1, Math.ceil(viewport.height))
   const canvasContext = canvas.getContext('2d')
   if (!canvasContext) return undefined
-  const task = page.render({ canvas, canvasContext, viewport })
-  const cancel = () => task.cancel()
+  let task: ReturnType<PDFPageProxy['render']> | undefined
+  const draw = () => {
+    task = page.render({ canvas, canvasContext, viewport })
+    return task.promise
+  }
+  const cancel = () => task?.cancel()
   signal?.addEventListener('abort', cancel)
   try {
-    await task.promise
+    await draw()
+    if ((await fonts.complete(page)) && !signal?.aborted) await draw()
     return await use(canvas)
   } finally {
     signal?.removeEventListener('abort', cancel)

@@ -29,8 +29,6 @@ export interface PdfResource {
 export interface OpenRequest {
   source: PdfSource
   assets: PdfAssets
-  /** Also reads what tells which fonts are replaced. */
-  fontDetails: boolean
   view: Window
   /** Aborts when nobody wants the document any more. */
   signal: AbortSignal
@@ -45,7 +43,7 @@ const largestPictureBytes = 2 ** 27
 /** The kit empties a buffer that it is given, and the viewer needs its own again: for download, reload and a retry. */
 const copyOf = (source: PdfSource) => ('data' in source ? { data: source.data.slice(0) } : source)
 
-const startLoading = ({ source, assets, fontDetails }: OpenRequest, worker?: PDFWorker): PdfResource => ({
+const startLoading = ({ source, assets }: OpenRequest, worker?: PDFWorker): PdfResource => ({
   worker,
   task: getDocument({
     ...copyOf(source),
@@ -58,7 +56,6 @@ const startLoading = ({ source, assets, fontDetails }: OpenRequest, worker?: PDF
     enableXfa: true,
     isEvalSupported: false,
     canvasMaxAreaInBytes: largestPictureBytes,
-    fontExtraProperties: fontDetails,
   }),
 })
 

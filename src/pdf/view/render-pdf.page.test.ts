@@ -12,6 +12,8 @@ import {
 } from '../../viewer'
 import { renderPdfDocument } from './render-pdf'
 
+// A busy machine takes its time to start workers.
+vi.setConfig({ testTimeout: 30_000 })
 const eventually = { timeout: 15_000 }
 let views: RenderedView[] = []
 
@@ -84,14 +86,18 @@ test('zooming stops at the limits and keeps the line that is read at the top', a
 test('the document follows the width until the reader zooms', async () => {
   const { container, zoom, ready } = await mount(samplePdf(textPages(1)))
   await ready()
-  const scaleAt = async (width: number) => {
+  const widen = (width: number) => {
     container.style.width = `${width}px`
-    await new Promise(resolve => setTimeout(resolve, 100))
-    return zoom.getState().scale
   }
-  expect([await scaleAt(862), await scaleAt(454)]).toEqual([1, 0.5])
+  const expectScale = (scale: number) => vi.waitUntil(() => zoom.getState().scale === scale, eventually)
+  widen(862)
+  await expectScale(1)
+  widen(454)
+  await expectScale(0.5)
   await zoom.setZoom(0.7)
-  expect(await scaleAt(862)).toBe(0.7)
+  widen(862)
+  await new Promise(resolve => setTimeout(resolve, 100))
+  await expectScale(0.7)
 })
 
 test('a kept place is restored within the document, also when it is given before the pages are there', async () => {

@@ -25,13 +25,13 @@ import { createPdfElements } from './elements'
 import { createPdfExportAdapter } from './export'
 import { normalizePdfRotation } from './geometry'
 import { bindPdfHandTool } from './hand-tool'
-import type { IdentityFontRepair } from './identity-fonts'
-import type { PDFDocumentProxy } from './kit'
+import { type IdentityFontRepair, isSuspiciousText, repairAdvice } from './identity-fonts'
+import { type PDFDocumentProxy, RenderingStates } from './kit'
 import { createKitTexts } from './kit-texts'
 import { createKitViewer } from './kit-viewer'
 import { createPdfLayout } from './layout'
 import { readableLoadError } from './load-error'
-import { type LoadedPdf, loadPdfDocument } from './load-pdf'
+import { findDamagedFonts, type LoadedPdf, loadPdfDocument } from './load-pdf'
 import { createPageFonts } from './page-fonts'
 import { destroyPdfResource, type PdfSource } from './pdf-resource'
 import { createPdfSearch } from './search'
@@ -163,27 +163,21 @@ export const renderPdfDocument = async (
     section.bbox,
   )
   const search = createPdfSearch({ source: shell, ...kit, keepSideways: layout.keepSideways })
-  const fonts =
+  const fonts = createPageFonts(
     section.cjkFontFallback === false
       ? undefined
-      : createPageFonts({
-          fallback: createCjkFontFallback({
-            documentRef: page,
-            fontAssetPath: assets.cjkFontFallbackPath,
-            onWarning: (message, error) => console.warn(`[paxel] ${message}`, error),
-          }),
-          getDocument,
-          onLate(number) {
-            viewer.getPageView(number - 1)?.update({})
-            viewer.update()
-          },
-        })
-  const releaseFontFilter = fonts && filterSystemFontWarnings(view)
+      : createCjkFontFallback({
+          documentRef: page,
+          fontAssetPath: assets.cjkFontFallbackPath,
+          onWarning: (message, error) => console.warn(`[paxel] ${message}`, error),
+        }),
+  )
+  const releaseFontFilter = filterSystemFontWarnings(view)
   const pictures = {
     getDocument,
     isUnmounted,
     getRotation: () => state.rotation,
-    ensureFonts: async (number: number) => fonts?.ensure(number),
+    fonts,
   }
   const controls = createPdfControls({
     container,
@@ -203,6 +197,21 @@ export const renderPdfDocument = async (
 
   // --- What the kit tells ---
 
+  /** Draws a page again when the fonts have come that it lacked. Until then it doesn't count as drawn. */
+  const completePage = async (number: number) => {
+    const pageView = viewer.getPageView(number - 1)
+    if (!pageView?.pdfPage || fonts.isComplete(pageView.pdfPage)) return
+    const { classList } = pageView.div as HTMLElement
+    classList.add('loadingIcon')
+    try {
+      if (await fonts.complete(pageView.pdfPage)) pageView.update({})
+    } catch (error) {
+      if (!isUnmounted()) console.warn('[paxel] Unable to inspect a PDF page for CJK font fallback.', error)
+    }
+    // A page that is being drawn keeps the mark until the kit takes it away.
+    if (pageView.renderingState === RenderingStates.FINISHED) classList.remove('loadingIcon')
+    else if (!isUnmounted()) viewer.update()
+  }
   /** Says on pages that the kit could not get why they stay white. */
   const markUnreadablePages = async (numbers: Iterable<number>) => {
     for (const number of numbers) {
@@ -216,7 +225,7 @@ export const renderPdfDocument = async (
     state.status = 'ready'
     controls.refreshPdfChrome()
     context.onProgressiveRender?.()
-    void markUnreadablePages([loaded?.firstPage ?? 1])
+    void markUnreadablePages([Math.min(layout.firstPage(initialViewState), state.pageCount)])
     await layout.begin(initialViewState)
     if (boxes.hasBoxes()) await boxes.render({ focus: true, source: 'initial' })
   })
@@ -230,8 +239,19 @@ export const renderPdfDocument = async (
   eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
   eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => {
     void boxes.renderPage(pageNumber)
-    void fonts?.inspect(pageNumber)
+    void completePage(pageNumber)
   })
+
+  if (section.identityFontRepair === undefined || section.identityFontRepair === true) {
+    const adviseRepair = async ({ source }: { source: { textLayer?: { div: HTMLElement } } }) => {
+      eventBus.off('textlayerrendered', adviseRepair)
+      const document = getDocument()
+      if (!document || !isSuspiciousText(source.textLayer?.div.textContent ?? '')) return
+      const families = await findDamagedFonts(document)
+      if (families.length) console.warn(`[paxel] ${repairAdvice}`, families)
+    }
+    eventBus.on('textlayerrendered', adviseRepair)
+  }
 
   // --- What the viewer is offered ---
 
@@ -253,21 +273,17 @@ export const renderPdfDocument = async (
   const load = async () => {
     const source = describePdfSource(bytes, context.streamUrl, section)
     if (!source) throw new Error(translate('pdf.error.missingSource'))
-    const { identityFontRepair = true } = section
+    const { identityFontRepair } = section
     const next = await loadPdfDocument({
       source,
       assets,
-      fontDetails: fonts !== undefined || identityFontRepair !== false,
-      identityFontRepair,
-      firstPage: layout.firstPage(initialViewState),
+      repairFonts: typeof identityFontRepair === 'function' ? identityFontRepair : undefined,
       view,
       signal,
     })
     if (!next) return
     loaded = next
-    const { document, firstPage, text } = next
-    if (text) await fonts?.ensure(firstPage, text)
-    if (signal.aborted) return
+    const { document } = next
     state.pageCount = document.numPages
     context.registerExportAdapter(createPdfExportAdapter({ ...pictures, pages: elements.pages, translate }))
     if (hasNavigation) void readOutline(document)
@@ -295,7 +311,7 @@ export const renderPdfDocument = async (
       lifetime.abort()
       stopTheme()
       releaseHandTool?.()
-      releaseFontFilter?.()
+      releaseFontFilter()
       unregisterSearchProvider(shell)
       unregisterZoomProvider(shell)
       unregisterViewStateProvider(shell)

@@ -1,4 +1,5 @@
 import type { PDFDocumentProxy } from './kit'
+import type { PageFonts } from './page-fonts'
 import { measurePdfPage, withPagePicture } from './page-picture'
 
 const width = 46
@@ -10,13 +11,13 @@ interface ThumbnailSettings {
   list: HTMLElement
   getDocument(): PDFDocumentProxy | undefined
   getRotation(): number
-  ensureFonts(page: number): Promise<unknown>
+  fonts: PageFonts
   /** Puts a picture into the slots of a page. */
   onPicture(page: number, url: string): void
 }
 
 /** Small pictures of pages, drawn when their slot comes near and kept until the pages are turned. */
-export const createPdfThumbnails = ({ list, getDocument, getRotation, ensureFonts, onPicture }: ThumbnailSettings) => {
+export const createPdfThumbnails = ({ list, getDocument, getRotation, fonts, onPicture }: ThumbnailSettings) => {
   const view = list.ownerDocument.defaultView!
   const pictures = new Map<number, string>()
   const drawing = new Set<number>()
@@ -31,12 +32,11 @@ export const createPdfThumbnails = ({ list, getDocument, getRotation, ensureFont
     drawing.add(number)
     try {
       const page = await document.getPage(number)
-      await ensureFonts(number)
       if (!isWanted()) return
       const rotation = getRotation()
       const sharpness = Math.min(Math.max(view.devicePixelRatio || 1, 1), 2)
       const scale = Math.min(1, width / measurePdfPage(page, rotation).width) * sharpness
-      const request = { page, scale, rotation, document: list.ownerDocument }
+      const request = { page, scale, rotation, document: list.ownerDocument, fonts }
       const url = await withPagePicture(request, canvas => canvas.toDataURL('image/png'))
       if (!url || !isWanted()) return
       pictures.set(number, url)
