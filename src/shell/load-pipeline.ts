@@ -56,7 +56,7 @@ export const createLoadPipeline = (settings: PipelineSettings) => {
       if (!isCurrent()) return undefined
       const renderer = viewer.getRenderer(sourceType(next))
       const read = await readDocumentSource(next, {
-        acceptsPdfUrl: renderer?.sourceAccess === 'stream-preferred' && renderer.load !== undefined,
+        rendererReads: renderer?.sourceAccess === 'stream-preferred' && renderer.load !== undefined,
         fetchFile,
         signal,
         streaming: getOptions()?.pdf?.streaming,

@@ -37,8 +37,8 @@ export const defaultFetchFile: FetchFile = async ({ url, signal }) => {
 }
 
 export interface ReadOptions {
-  /** The renderer reads PDFs from their URL piece by piece. */
-  acceptsPdfUrl?: boolean
+  /** The renderer reads files, and PDFs at their URL, by itself. */
+  rendererReads?: boolean
   fetchFile?: FetchFile
   signal?: AbortSignal
   streaming?: unknown
@@ -46,9 +46,12 @@ export interface ReadOptions {
   onPhase?(phase: ReadingPhase): void
 }
 
-/** Turns what a page passed into bytes, or into a URL that the renderer streams. A buffer wins over a file and a URL. */
+/**
+ * Turns what a page passed into bytes, or into the file or URL that the renderer reads. A buffer wins over a file and a
+ * URL.
+ */
 export const readDocumentSource = async (source: DocumentSource, options: ReadOptions): Promise<DocumentSource> => {
-  const { acceptsPdfUrl, fetchFile, signal, streaming, pageHref, onPhase } = options
+  const { rendererReads, fetchFile, signal, streaming, pageHref, onPhase } = options
   const { buffer, url, size } = source
   const filename = sourceFileName(source)
   const type = sourceType(source)
@@ -56,10 +59,9 @@ export const readDocumentSource = async (source: DocumentSource, options: ReadOp
   const readFile = async (input: unknown): Promise<DocumentSource> => {
     onPhase?.('reading')
     const file = toFile(input, filename)
-    const bytes = await readAsArrayBuffer(file)
     return {
       file,
-      buffer: bytes,
+      buffer: rendererReads ? undefined : await readAsArrayBuffer(file),
       filename: file.name || filename,
       type: type || extensionOfBaseName(file.name),
       size: size ?? file.size,
@@ -75,7 +77,7 @@ export const readDocumentSource = async (source: DocumentSource, options: ReadOp
   if (!url) return { filename, type }
 
   const remote = describeRemoteSource({ url, filename, type, pageHref, streaming })
-  if (!fetchFile && acceptsPdfUrl && remote.streamPdf) {
+  if (!fetchFile && rendererReads && remote.streamPdf) {
     onPhase?.('streamingPdf')
     return { url: remote.url, filename: remote.filename, type: remote.extension, size }
   }

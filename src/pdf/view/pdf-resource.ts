@@ -1,11 +1,15 @@
 // A document while the kit holds it: its worker, and how both are released.
 
+import { readAsArrayBuffer } from '../../viewer'
 import { filterPdfTeardownErrors } from './console-filters'
+import { FileRanges } from './file-ranges'
 import { getDocument, type PDFDocumentLoadingTask, type PDFWorker, version } from './kit'
 import { choosePdfWorker, createInThreadPdfWorker, isWebWorker, releasePdfWorker } from './kit-worker'
 
 export type PdfSource =
+  /** Borrowed: download, reload and a second attempt need the bytes again. */
   | { data: ArrayBuffer }
+  | { file: Blob }
   | {
       url: string
       rangeChunkSize: number
@@ -40,13 +44,22 @@ export interface OpenRequest {
  */
 const largestPictureBytes = 2 ** 27
 
-/** The kit empties a buffer that it is given, and the viewer needs its own again: for download, reload and a retry. */
-const copyOf = (source: PdfSource) => ('data' in source ? { data: source.data.slice(0) } : source)
+/** A larger file is read piece by piece. A smaller one is sooner there at once. */
+const largestWholeFile = 2 ** 24
 
-const startLoading = ({ source, assets }: OpenRequest, worker?: PDFWorker): PdfResource => ({
-  worker,
-  task: getDocument({
-    ...copyOf(source),
+/** What the kit is to read. It empties the buffers that it is given. */
+const prepareSource = async (source: PdfSource, onFailure: () => void) => {
+  if ('data' in source) return { data: source.data.slice(0) }
+  if (!('file' in source)) return source
+  const { file } = source
+  if (file.size <= largestWholeFile) return { data: await readAsArrayBuffer(file) }
+  return { range: new FileRanges(file, onFailure), disableStream: true, disableAutoFetch: true }
+}
+
+const startLoading = async ({ source, assets }: OpenRequest, worker?: PDFWorker): Promise<PdfResource> => {
+  const input = await prepareSource(source, () => void task.destroy())
+  const task: PDFDocumentLoadingTask = getDocument({
+    ...input,
     ...(worker && { worker }),
     cMapUrl: assets.cMapUrl,
     wasmUrl: assets.wasmUrl,
@@ -56,8 +69,9 @@ const startLoading = ({ source, assets }: OpenRequest, worker?: PDFWorker): PdfR
     enableXfa: true,
     isEvalSupported: false,
     canvasMaxAreaInBytes: largestPictureBytes,
-  }),
-})
+  })
+  return { task, worker }
+}
 
 const isVersionMismatch = (error: unknown) => {
   const { message = '' } = (error ?? {}) as Partial<Error>
@@ -84,9 +98,13 @@ export const destroyPdfResource = async (resource: PdfResource | undefined, view
 export const openPdfResource = async (request: OpenRequest): Promise<PdfResource | undefined> => {
   const { signal, view } = request
   const attempt = async (worker?: PDFWorker) => {
-    const resource = startLoading(request, worker)
+    const resource = await startLoading(request, worker).catch(error => {
+      releasePdfWorker(worker)
+      throw error
+    })
     const destroy = () => destroyPdfResource(resource, view)
     signal.addEventListener('abort', destroy)
+    if (signal.aborted) void destroy()
     try {
       await resource.task.promise
       return resource

@@ -25,22 +25,20 @@ import { createPdfElements } from './elements'
 import { createPdfExportAdapter } from './export'
 import { normalizePdfRotation } from './geometry'
 import { bindPdfHandTool } from './hand-tool'
-import { type IdentityFontRepair, isSuspiciousText, repairAdvice } from './identity-fonts'
-import { type PDFDocumentProxy, RenderingStates } from './kit'
+import type { IdentityFontRepair } from './identity-fonts'
+import type { PDFDocumentProxy } from './kit'
 import { createKitTexts } from './kit-texts'
 import { createKitViewer } from './kit-viewer'
 import { createPdfLayout } from './layout'
 import { readableLoadError } from './load-error'
-import { findDamagedFonts, type LoadedPdf, loadPdfDocument } from './load-pdf'
+import { type LoadedPdf, loadPdfDocument } from './load-pdf'
+import { takeCareOfPages } from './page-care'
 import { createPageFonts } from './page-fonts'
 import { destroyPdfResource, type PdfSource } from './pdf-resource'
 import { createPdfSearch } from './search'
 import type { PdfState } from './state'
 import { createPdfStyleElement } from './style'
 import { createPdfThumbnails } from './thumbnails'
-
-/** Of a longer document the kit gets a page only when it comes into view. */
-const mostEagerPages = 5000
 
 /** The options of PDFs, each with what it is when left out. */
 interface Section extends PdfOptions {
@@ -59,13 +57,19 @@ interface Section extends PdfOptions {
 /** Undefined when there is nothing to read. */
 const describePdfSource = (
   bytes: ArrayBuffer,
-  url: string | undefined,
+  { sourceFile, streamUrl }: RenderContext,
   { rangeChunkSize = pdfRangeChunkSize, withCredentials, disableStream, disableAutoFetch }: Section,
 ): PdfSource | undefined => {
   if (bytes.byteLength) return { data: bytes }
-  return url
-    ? { url, rangeChunkSize, withCredentials: withCredentials === true, disableStream, disableAutoFetch }
-    : undefined
+  if (sourceFile?.size) return { file: sourceFile }
+  if (!streamUrl) return undefined
+  return {
+    url: streamUrl,
+    rangeChunkSize,
+    withCredentials: withCredentials === true,
+    disableStream,
+    disableAutoFetch,
+  }
 }
 
 /** Shows the pages as the option says, or else as the theme around them. */
@@ -94,6 +98,8 @@ export const renderPdfDocument = async (
   if (!view) throw new Error(translate('pdf.error.browserWindow'))
   const section: Section = options.pdf ?? {}
   const initialViewState = section.initialViewState ?? options.initialViewState
+  const { identityFontRepair = true } = section
+  const source = describePdfSource(bytes, context, section)
   const hasNavigation = section.navigation !== false
   const assets = resolvePdfAssetUrls(section, resolveAssetBase(page))
 
@@ -110,7 +116,6 @@ export const renderPdfDocument = async (
   const lifetime = new AbortController()
   const { signal } = lifetime
   let loaded: LoadedPdf | undefined
-  let hasAllSizes = false
   const getDocument = (): PDFDocumentProxy | undefined => loaded?.document
   const isUnmounted = () => signal.aborted
 
@@ -136,7 +141,7 @@ export const renderPdfDocument = async (
     state,
     hasNavigation,
     getViewer: () => (loaded ? viewer : undefined),
-    hasAllSizes: () => hasAllSizes,
+    hasAllSizes: () => pageCare.hasAllSizes(),
     getExtra: () => (boxes.hasBoxes() ? { bbox: boxes.getStateValue() } : undefined),
     async applyExtra(extra, source) {
       if ('bbox' in extra) await boxes.set(extra.bbox, { source })
@@ -197,61 +202,26 @@ export const renderPdfDocument = async (
 
   // --- What the kit tells ---
 
-  /** Draws a page again when the fonts have come that it lacked. Until then it doesn't count as drawn. */
-  const completePage = async (number: number) => {
-    const pageView = viewer.getPageView(number - 1)
-    if (!pageView?.pdfPage || fonts.isComplete(pageView.pdfPage)) return
-    const { classList } = pageView.div as HTMLElement
-    classList.add('loadingIcon')
-    try {
-      if (await fonts.complete(pageView.pdfPage)) pageView.update({})
-    } catch (error) {
-      if (!isUnmounted()) console.warn('[paxel] Unable to inspect a PDF page for CJK font fallback.', error)
-    }
-    // A page that is being drawn keeps the mark until the kit takes it away.
-    if (pageView.renderingState === RenderingStates.FINISHED) classList.remove('loadingIcon')
-    else if (!isUnmounted()) viewer.update()
-  }
-  /** Says on pages that the kit could not get why they stay white. */
-  const markUnreadablePages = async (numbers: Iterable<number>) => {
-    for (const number of numbers) {
-      await getDocument()
-        ?.getPage(number)
-        .catch(() => getPageElement(number)?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable')))
-    }
-  }
-
   eventBus.on('pagesinit', async () => {
     state.status = 'ready'
     controls.refreshPdfChrome()
     context.onProgressiveRender?.()
-    void markUnreadablePages([Math.min(layout.firstPage(initialViewState), state.pageCount)])
     await layout.begin(initialViewState)
     if (boxes.hasBoxes()) await boxes.render({ focus: true, source: 'initial' })
   })
-  eventBus.on('pagesloaded', () => {
-    hasAllSizes = true
-    if (section.disableAutoFetch || state.pageCount > mostEagerPages) return
-    const numbers = Array.from({ length: state.pageCount }, (_, index) => index + 1)
-    void markUnreadablePages(numbers.filter(number => !viewer.getPageView(number - 1)?.pdfPage))
-  })
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
   eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
-  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => {
-    void boxes.renderPage(pageNumber)
-    void completePage(pageNumber)
-  })
+  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void boxes.renderPage(pageNumber))
 
-  if (section.identityFontRepair === undefined || section.identityFontRepair === true) {
-    const adviseRepair = async ({ source }: { source: { textLayer?: { div: HTMLElement } } }) => {
-      eventBus.off('textlayerrendered', adviseRepair)
-      const document = getDocument()
-      if (!document || !isSuspiciousText(source.textLayer?.div.textContent ?? '')) return
-      const families = await findDamagedFonts(document)
-      if (families.length) console.warn(`[paxel] ${repairAdvice}`, families)
-    }
-    eventBus.on('textlayerrendered', adviseRepair)
-  }
+  const pageCare = takeCareOfPages({
+    kit,
+    fonts,
+    translate,
+    getDocument,
+    getFirstPage: () => Math.min(layout.firstPage(initialViewState), state.pageCount),
+    readsLocally: source !== undefined && !('url' in source),
+    advisesRepair: identityFontRepair === true,
+  })
 
   // --- What the viewer is offered ---
 
@@ -271,9 +241,7 @@ export const renderPdfDocument = async (
     }
   }
   const load = async () => {
-    const source = describePdfSource(bytes, context.streamUrl, section)
     if (!source) throw new Error(translate('pdf.error.missingSource'))
-    const { identityFontRepair } = section
     const next = await loadPdfDocument({
       source,
       assets,

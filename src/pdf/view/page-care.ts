@@ -1,0 +1,86 @@
+// What drawn pages still need: the fonts that the document lacks, or a word on why nothing can be drawn.
+
+import type { Translator } from '../../locales'
+import { isSuspiciousText, repairAdvice } from './identity-fonts'
+import { type PDFDocumentProxy, RenderingStates } from './kit'
+import type { KitViewer } from './kit-viewer'
+import { findDamagedFonts } from './load-pdf'
+import type { PageFonts } from './page-fonts'
+
+/** Of a longer document the kit gets a page only when it comes into view. */
+const mostEagerPages = 5000
+
+interface PageCareSettings {
+  kit: KitViewer
+  fonts: PageFonts
+  translate: Translator
+  /** Undefined before a document is there, and after it went. */
+  getDocument(): PDFDocumentProxy | undefined
+  /** Where the reader begins. */
+  getFirstPage(): number
+  /** The document lies on this device. */
+  readsLocally: boolean
+  /** Whether to tell how damaged fonts could be repaired. */
+  advisesRepair: boolean
+}
+
+export const takeCareOfPages = (settings: PageCareSettings) => {
+  const { kit, fonts, translate, getDocument, getFirstPage, readsLocally, advisesRepair } = settings
+  const { eventBus, viewer } = kit
+  let hasAllSizes = false
+
+  /** Draws a page again when the fonts have come that it lacked. Until then it doesn't count as drawn. */
+  const completePage = async (number: number) => {
+    const pageView = viewer.getPageView(number - 1)
+    if (!pageView?.pdfPage || fonts.isComplete(pageView.pdfPage)) return
+    const { classList } = pageView.div as HTMLElement
+    classList.add('loadingIcon')
+    try {
+      if (await fonts.complete(pageView.pdfPage)) pageView.update({})
+    } catch (error) {
+      if (getDocument()) console.warn('[paxel] Unable to inspect a PDF page for CJK font fallback.', error)
+    }
+    // A page that is being drawn keeps the mark until the kit takes it away.
+    if (pageView.renderingState === RenderingStates.FINISHED) classList.remove('loadingIcon')
+    else if (getDocument()) viewer.update()
+  }
+
+  /** Gives a page its real size, or says on it why it stays white. */
+  const preparePage = async (number: number) => {
+    try {
+      const page = await getDocument()?.getPage(number)
+      const pageView = viewer.getPageView(number - 1)
+      if (page && pageView && !pageView.pdfPage) pageView.setPdfPage(page)
+    } catch {
+      const element: HTMLElement | undefined = viewer.getPageView(number - 1)?.div
+      element?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable'))
+    }
+  }
+  /** The kit has done so with most pages, unless it was told to read no more of the document than it must. */
+  const prepareMissingPages = async () => {
+    const { numPages = 0, loadingParams } = getDocument() ?? {}
+    const mayRead = readsLocally || !loadingParams?.disableAutoFetch
+    for (let number = 1; mayRead && numPages <= mostEagerPages && number <= numPages; number++) {
+      if (!viewer.getPageView(number - 1)?.pdfPage) await preparePage(number)
+    }
+    hasAllSizes = true
+  }
+
+  const adviseRepair = async ({ source }: { source: { textLayer?: { div: HTMLElement } } }) => {
+    eventBus.off('textlayerrendered', adviseRepair)
+    const document = getDocument()
+    if (!document || !isSuspiciousText(source.textLayer?.div.textContent ?? '')) return
+    const families = await findDamagedFonts(document)
+    if (families.length) console.warn(`[paxel] ${repairAdvice}`, families)
+  }
+
+  eventBus.on('pagesinit', () => void preparePage(getFirstPage()))
+  eventBus.on('pagesloaded', () => void prepareMissingPages())
+  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void completePage(pageNumber))
+  if (advisesRepair) eventBus.on('textlayerrendered', adviseRepair)
+
+  return {
+    /** Whether no page will change its size any more. */
+    hasAllSizes: () => hasAllSizes,
+  }
+}
