@@ -5,10 +5,14 @@ import type { PptxViewer } from './pptx-viewer'
 
 const slots = '.korvel-pptx-slide-slot'
 
-export const createPptxExportAdapter = (viewer: PptxViewer): ExportAdapter => ({
+/** Copies wait for `whole`, when every slide is there. */
+export const createPptxExportAdapter = (viewer: PptxViewer, whole: Promise<void>): ExportAdapter => ({
   // The markup brings the slides' styles along.
   includeDocumentStyles: false,
-  beforeSnapshot: () => waitForPaint(viewer.target.ownerDocument.defaultView!),
+  async beforeSnapshot() {
+    await whole
+    await waitForPaint(viewer.target.ownerDocument.defaultView!)
+  },
   getPrintMaskPages: () => [...viewer.content.querySelectorAll(slots)],
   printStyle: () =>
     `${printPageCss({ selector: slots, ...viewer.size })}
@@ -16,12 +20,14 @@ export const createPptxExportAdapter = (viewer: PptxViewer): ExportAdapter => ({
   ${slots} { content-visibility: visible !important; }
   .korvel-pptx-scale-box, .korvel-pptx-content { position: static !important; width: auto !important; height: auto !important; transform: none !important; }
 }`,
-  toHtml: () =>
-    viewer.copyMarkup(copy => {
+  async toHtml() {
+    await whole
+    return viewer.copyMarkup(copy => {
       copy.querySelectorAll<HTMLElement>(slots).forEach((slot, index) => {
         slot.dataset.viewerPrintPageIndex = String(index)
       })
-    }),
+    })
+  },
 })
 
 /** The picture that is stored in the file, else the first slide as it is drawn. `settled` ends with the load. */

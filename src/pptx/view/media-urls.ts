@@ -7,20 +7,20 @@ interface Media {
 
 /** An address is made when something first shows it: making one takes milliseconds, and most slides are far away. */
 const createUrlStore = ({ Blob, URL }: Window & typeof globalThis) => {
-  const records = new Map<string, Media & { url?: string }>()
+  const records = new Map<string, { blob: Blob; url?: string }>()
   const remove = (id: string) => {
     const url = records.get(id)?.url
     if (url) URL.revokeObjectURL(url)
     records.delete(id)
   }
   return {
-    add(id: string, media: Media) {
+    add(id: string, { buffer, mimeType }: Media) {
       remove(id)
-      records.set(id, media)
+      records.set(id, { blob: new Blob([buffer], { type: mimeType }) })
     },
     get(id: string) {
       const record = records.get(id)
-      if (record) record.url ??= URL.createObjectURL(new Blob([record.buffer], { type: record.mimeType }))
+      if (record) record.url ??= URL.createObjectURL(record.blob)
       return record?.url
     },
     urls: () => [...records.values()].flatMap(({ url }) => url ?? []),

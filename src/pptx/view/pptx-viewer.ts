@@ -18,9 +18,11 @@ export interface PptxViewerSettings {
   /** Texts that stand in place of a slide. */
   describeSlideError(number: number, error: PptxDiagnosticError): { title: string; message: string }
   unsafeSlideNotice: string
-  onSlideRendered?(number: number): void
+  /** The first slide can be read; the others of that many follow. */
+  onReadable(count: number): void
+  /** Every slide is there. */
   onComplete(): void
-  /** The presentation can't be shown; everything is released. */
+  /** Nothing of the presentation can be shown. */
   onError(error: PptxDiagnosticError): void
   onLayout?(): void
 }
@@ -50,6 +52,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
   const scaleBox = createElement(page, 'div', 'korvel-pptx-scale-box', content)
   target.replaceChildren(style, scaleBox)
   content.dataset.renderState = 'loading'
+  content.setAttribute('aria-busy', 'true')
 
   const media = createMediaUrls(view)
   const sanitizer = createSlideSanitizer(page, settings.unsafeSlideNotice)
@@ -59,6 +62,8 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
   /** The reader's zoom over the fit; 1 shows whole slides. */
   let zoom = 1
   let frame = 0
+  let readable = false
+  let announced = false
   let finished = false
   /** While set, someone else lays the slides out. */
   let presenter: (() => void) | undefined
@@ -71,9 +76,8 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
       renumberBullets(slide)
       return slide
     },
-    onMount(slide, number, isFirst) {
+    onMount(slide) {
       if (charts) markChartPlaceholders(charts.MsgQueue, slide)
-      if (isFirst) settings.onSlideRendered?.(number)
     },
   })
 
@@ -152,6 +156,12 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
         break
       case 'slide':
         addSlide(reply.data, reply.slide_num, reply.text)
+        readable = true
+        break
+      case 'progress-update':
+        if (announced || !readable) break
+        announced = true
+        settings.onReadable(Math.round((slides.length * 100) / reply.data))
         break
       case 'slide-error':
         console.warn('PPTX slide render warning:', reply.data)
@@ -160,9 +170,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
       case 'ExecutionTime':
         charts = reply.charts
         markChartPlaceholders(charts.MsgQueue, content)
-        finish('ready')
-        layOut()
-        settings.onComplete()
+        complete()
         break
       case 'ERROR':
         fail(reply.data)
@@ -172,10 +180,22 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
   const finish = (state: 'ready' | 'error') => {
     finished = true
     content.dataset.renderState = state
+    content.removeAttribute('aria-busy')
     worker?.terminate()
+  }
+  const complete = () => {
+    finish('ready')
+    layOut()
+    settings.onComplete()
   }
   const fail = (error: PptxDiagnosticError) => {
     if (finished) return
+    if (readable) {
+      // What can be read stays, and says where it breaks off.
+      addSlide(errorCard(slides.length + 1, error), slides.length + 1)
+      complete()
+      return
+    }
     finish('error')
     settings.onError(error)
   }

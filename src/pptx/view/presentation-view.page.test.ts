@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { findZoomProvider } from '../../viewer'
-import { relationship, shape } from '../test-deck'
-import { open } from './test-view'
+import { createViewer, findZoomProvider } from '../../viewer'
+import { pptxRendererPackage } from '../package'
+import { makeDeck, relationship, shape } from '../test-deck'
+import { open, options } from './test-view'
 
 afterEach(() => document.body.replaceChildren())
 
@@ -120,4 +121,21 @@ test('closing leaves nothing behind, also while the deck still loads', async () 
   await shown.view.unmount!()
   expect(revoke).toHaveBeenCalledWith(src)
   expect(shown.target.childElementCount).toBe(0)
+})
+
+test('a search finds what slides say that are far away, and brings them near', async () => {
+  const content = document.createElement('div')
+  content.style.cssText = 'width:500px;height:600px;overflow:auto'
+  document.body.append(content)
+  const viewer = createViewer(content, {
+    options: { ...options, rendererMode: 'replace', renderers: pptxRendererPackage },
+  })
+  await viewer.load({ buffer: makeDeck(numbered(40)), filename: 'deck.pptx' })
+  await vi.waitFor(async () => expect((await viewer.search('no 33')).total).toBe(1))
+  const mark = () => content.querySelector<HTMLElement>('.slide [data-search-match-id]')
+  await vi.waitFor(() => expect(mark()?.textContent).toBe('No 33'))
+  const { top, bottom } = mark()!.getBoundingClientRect()
+  expect(top).toBeGreaterThanOrEqual(0)
+  expect(bottom).toBeLessThanOrEqual(600)
+  await viewer.destroy()
 })

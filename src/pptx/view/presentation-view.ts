@@ -23,6 +23,9 @@ import { listenToSlideshowKeys } from './slideshow-keys'
 import { shellStyle } from './style'
 
 const largestFile = 160 * 1024 * 1024
+/** Up to so many slides are there a moment after the first, so they are announced together; these milliseconds at most. */
+const shortDeck = 20
+const patience = 300
 const zoomStep = 15
 const zoomRange = { least: 25, most: 300 }
 
@@ -126,7 +129,7 @@ const unlessAborted = async <Value>(promise: Promise<Value>, signal?: AbortSigna
   }
 }
 
-/** Shows a presentation; resolves once all of its slides are there. The first can be read long before. */
+/** Shows a presentation; resolves once its first slides can be read, or all of them where that takes a moment only. */
 export const renderPresentation = async (
   buffer: ArrayBuffer,
   target: HTMLElement,
@@ -155,6 +158,7 @@ export const renderPresentation = async (
   button.addEventListener('click', toggle)
 
   const unmount = () => {
+    clearTimeout(timer)
     button.removeEventListener('click', toggle)
     keys.release()
     context.registerExportAdapter(null)
@@ -165,12 +169,11 @@ export const renderPresentation = async (
     target.replaceChildren()
   }
 
-  let announced = false
-  const announce = () => {
-    if (!announced) context.onProgressiveRender?.()
-    announced = true
-  }
-
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let setWhole = () => {}
+  const whole = new Promise<void>(resolve => {
+    setWhole = resolve
+  })
   const show = (workerUrl: string) =>
     new Promise<void>((resolve, reject) => {
       const opened = openPptxViewer({
@@ -182,8 +185,15 @@ export const renderPresentation = async (
           message: translate(`presentation.error.${code}`),
         }),
         unsafeSlideNotice: translate('presentation.slide.unsafe'),
-        onSlideRendered: announce,
-        onComplete: resolve,
+        onReadable(count) {
+          context.onProgressiveRender?.()
+          timer = setTimeout(resolve, count > shortDeck ? 0 : patience)
+        },
+        onComplete() {
+          showReady()
+          setWhole()
+          resolve()
+        },
         onError: reject,
         onLayout: zoomChanges.emit,
       })
@@ -214,8 +224,6 @@ export const renderPresentation = async (
       formatPptxDiagnostic(diagnostic, translate),
     )
   }
-  showReady()
-  announce()
-  context.registerExportAdapter(createPptxExportAdapter(viewer!))
+  context.registerExportAdapter(createPptxExportAdapter(viewer!, whole))
   return { $el: shell, unmount }
 }

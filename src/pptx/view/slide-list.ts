@@ -17,7 +17,7 @@ export interface SlideListSettings {
   /** Makes a slide's element of its markup. */
   createSlide(markup: string): HTMLElement
   /** A slide stands in the page, for the first time or again. */
-  onMount(slide: HTMLElement, number: number, isFirst: boolean): void
+  onMount(slide: HTMLElement): void
 }
 
 /** Slides that are mounted in any case, from the first on. */
@@ -50,7 +50,6 @@ export const createSlideList = ({ content, createSlide, onMount }: SlideListSett
   const view = content.ownerDocument.defaultView!
   const scroller = findScroller(content)
   const records: SlideRecord[] = []
-  const shown = new Set<number>()
   /** The slides of a slideshow, by number, while it runs. */
   let presented: readonly number[] | undefined
   let frame = 0
@@ -67,9 +66,7 @@ export const createSlideList = ({ content, createSlide, onMount }: SlideListSett
     record.text.remove()
     // What a reader has drawn over the slide stays above it.
     record.slot.prepend(record.element)
-    const isFirst = !shown.has(record.number)
-    shown.add(record.number)
-    onMount(record.element, record.number, isFirst)
+    onMount(record.element)
     shrinkTextToFit(record.element.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']"))
   }
   const unmount = (record: SlideRecord) => {

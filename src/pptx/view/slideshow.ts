@@ -59,6 +59,8 @@ export const createSlideshow = ({ viewer, labels, onChange }: SlideshowSettings)
     content.style.width = `${width}px`
     content.style.transform = `translate(${Math.max(0, x)}px, ${Math.max(0, y)}px) scale(${scale})`
     scaleBox.style.width = scaleBox.style.height = '100%'
+    // More slides may still arrive.
+    stage.counter.textContent = `${slideNumber} / ${slides.length}`
   }
 
   const markActive = (number: number) => {
@@ -73,7 +75,7 @@ export const createSlideshow = ({ viewer, labels, onChange }: SlideshowSettings)
     slides.present([slideNumber, slideNumber + 1])
     markActive(slideNumber)
     if (!stage) return
-    stage.counter.textContent = `${slideNumber} / ${slides.length}`
+    layOut()
     onChange(state())
   }
 

@@ -1,10 +1,13 @@
 // Opens presentations in tests that run in a page.
 
+import { expect, vi } from 'vitest'
 import type { ExportAdapter, RenderContext, RenderedView, ThumbnailAdapter } from '../../viewer'
 import { makeDeck, type TestDeck } from '../test-deck'
 import { renderPresentation } from './presentation-view'
 
 const workerUrl = new URL('../worker/pptx.worker.ts', import.meta.url).href
+
+export const options = { locale: 'en-US', presentation: { workerUrl, workerType: 'module' } }
 
 export interface Shown {
   target: HTMLElement
@@ -24,11 +27,12 @@ export const open = async (deck: TestDeck, settings: { width?: number; signal?: 
   const shown = { target, scroller } as unknown as Shown
   const context = {
     filename: 'deck.pptx',
-    options: { locale: 'en-US', presentation: { workerUrl, workerType: 'module' } },
+    options,
     signal: settings.signal,
     registerExportAdapter: (adapter: ExportAdapter | null) => void (shown.exported = adapter),
     registerThumbnailAdapter: (adapter: ThumbnailAdapter | null) => void (shown.thumbnail = adapter),
   } as unknown as RenderContext
   shown.view = await renderPresentation(makeDeck(deck), target, context)
+  await vi.waitFor(() => expect(target.querySelector('[aria-busy]')).toBeNull())
   return shown
 }

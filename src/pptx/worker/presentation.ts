@@ -119,9 +119,10 @@ const sendPresentation = ({ data, options }: PptxRequest, post: Post) => {
   if (!slides.length) throw createPptxDiagnosticError('PPTX_NO_SLIDES', 'read-slide-list', 'slides.length=0')
   const deck = createDeck(archive, options)
   post({ type: 'slideSize', data: deck.size, slide_num: 0 })
+  // A deck that lacks a part is refused before its reader sees anything of it.
+  for (const path of slides) requirePart(archive, path, 'PPTX_MISSING_SLIDE', 'read-slide')
   let rendered = 0
   slides.forEach((path, index) => {
-    requirePart(archive, path, 'PPTX_MISSING_SLIDE', 'read-slide')
     if (sendSlide(deck, path, index, post)) rendered++
     const data = ((index + 1) * 100) / slides.length
     post({ type: 'progress-update', data, slide_num: slides.length + index + 1 })
