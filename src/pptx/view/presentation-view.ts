@@ -195,7 +195,11 @@ export const renderPresentation = async (
           resolve()
         },
         onError: reject,
-        onLayout: zoomChanges.emit,
+        onLayout() {
+          // The desk behind the slides reaches down to the end of the view.
+          shell.style.minHeight = `${viewer?.slides.scroller?.clientHeight ?? 0}px`
+          zoomChanges.emit()
+        },
       })
       viewer = opened
       slideshow = createSlideshow({

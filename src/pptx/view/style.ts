@@ -3,6 +3,18 @@
 const all = 'top: 0; right: 0; bottom: 0; left: 0;'
 const slideMarkup = '.korvel-pptx-content'
 
+/** Three bars in the middle: here is a chart that can't be drawn. */
+const chartSign = [
+  [-16, 20],
+  [0, 36],
+  [16, 28],
+]
+  .map(
+    ([x, height]) =>
+      `linear-gradient(rgba(127, 127, 127, .4) 0 0) calc(50% + ${x}px) calc(50% - ${height / 2}px) / 12px ${height}px no-repeat`,
+  )
+  .join(', ')
+
 /** Part of the contract with the worker, whose markup brings positions, sizes and letters but no layout of its own. */
 const slideStyle = `
 ${slideMarkup} .slide {
@@ -46,6 +58,8 @@ ${slideMarkup} .h-right-rtl { justify-content: flex-end; text-align: end; }
 ${slideMarkup} .h-mid { justify-content: center; text-align: center; }
 ${slideMarkup} .h-just, ${slideMarkup} .h-dist { text-align: justify; }
 ${slideMarkup} .h-mid > .pptx-bullet + .pptx-text, ${slideMarkup} .h-mid > .pptx-marker + .pptx-text { flex: 0 1 auto; }
+
+${slideMarkup} .pptx-chart { border: 1px dashed rgba(127, 127, 127, .5); background: ${chartSign}; }
 
 ${slideMarkup} table { position: absolute; table-layout: fixed; border-collapse: collapse; box-sizing: border-box; }
 ${slideMarkup} td { box-sizing: border-box; min-width: 0; padding: 0; vertical-align: top; }
