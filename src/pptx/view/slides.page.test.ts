@@ -148,7 +148,7 @@ test('a table’s style reaches the right rows, and merged cells are one', async
     row(cell('h1'), cell('h2'), cell('h3')),
     row(cell('big', 'gridSpan="2" rowSpan="2"'), cell('', 'hMerge="1" rowSpan="2"'), cell('a')),
     row(cell('', 'vMerge="1"'), cell('', 'vMerge="1" hMerge="1"'), cell('b', '', solid('00FF00'))),
-    row(cell('c'), cell('d'), cell('e')),
+    row(cell('c'), cell('d'), cell('clear', '', '<a:noFill/>')),
   ]
   const [slide] = await draw({ slides: [tableFrame(rows.join(''), 'firstRow="1" bandRow="1"')] })
   const find = (text: string) => textIn(slide, text).closest('td')!
@@ -161,6 +161,7 @@ test('a table’s style reaches the right rows, and merged cells are one', async
   expect(look('h1')).toEqual(['rgb(68, 114, 196)', '700'])
   expect(getComputedStyle(textIn(slide, 'h1')).color).toBe('rgb(255, 255, 255)')
   expect(look('b')[0]).toBe('rgb(0, 255, 0)')
+  expect(look('clear')[0]).toBe('rgba(0, 0, 0, 0)')
   const [odd, even] = [look('a'), look('d')]
   expect(odd[1]).toBe('400')
   expect(new Set([look('h1')[0], odd[0], even[0]]).size).toBe(odd[0] === even[0] ? 2 : 3)

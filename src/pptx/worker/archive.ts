@@ -21,6 +21,7 @@ const localEntry = 0x04034b50
 /** The end record and the longest comment after it. */
 const longestEnd = 22 + 0xffff
 const largestEntry = 256 * 1024 * 1024
+const largestText = 64 * 1024 * 1024
 /** No deflated data unpacks to more than this many times its own length. */
 const largestExpansion = 1032
 
@@ -64,17 +65,21 @@ export const openArchive = (buffer: ArrayBuffer): Archive => {
   const view = new DataView(buffer)
   const entries = readDirectory(data, view)
 
-  const bytes = (path: string) => {
+  const bytes = (path: string, largest = largestEntry) => {
     const entry = entries.get(path)
     if (!entry) throw new Error(`The package has no part ${path}`)
     const { method, packedSize, size, offset } = entry
     if (view.getUint32(offset, true) !== localEntry) throw new Error(`Corrupt zip: damaged entry ${path}`)
     const start = offset + 30 + view.getUint16(offset + 26, true) + view.getUint16(offset + 28, true)
     const packed = data.subarray(start, start + packedSize)
+    if (size > Math.min(largest, packedSize * largestExpansion)) throw new Error(`${path} is too large`)
     if (method === 0) return packed.slice()
     if (method !== 8) throw new Error(`Unknown compression of ${path}`)
-    if (size > Math.min(largestEntry, packedSize * largestExpansion)) throw new Error(`${path} is too large`)
     return inflateSync(packed, { out: new Uint8Array(size) }) as Uint8Array<ArrayBuffer>
   }
-  return { has: path => entries.has(path), bytes, text: path => decodeText(bytes(path)) }
+  return {
+    has: path => entries.has(path),
+    bytes: path => bytes(path),
+    text: path => decodeText(bytes(path, largestText)),
+  }
 }

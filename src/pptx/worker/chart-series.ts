@@ -30,23 +30,26 @@ const readLevels = (source: XmlElement | undefined) =>
 const indexesOf = (sources: Points[]) =>
   [...new Set(sources.flatMap(points => [...points.keys()]))].sort((one, other) => one - other)
 
-/** The labels of an index from the outermost level to the innermost; an outer label spans the points up to the next. */
-const joinCategoryLevels = (levels: Points[], index: number) =>
-  levels
-    .map((points, level) => {
-      const own = points.get(index)
-      if (own !== undefined || level === 0) return own ?? ''
-      const before = [...points.keys()].filter(key => key < index)
-      return before.length ? points.get(Math.max(...before))! : ''
-    })
-    .reverse()
-    .filter(Boolean)
-    .join(' / ')
+/**
+ * The labels of each index from the outermost level to the innermost. An outer label spans the points up to the next.
+ * Indexes have to ascend.
+ */
+const joinCategoryLevels = (levels: Points[], indexes: number[]): Points => {
+  const spanning: string[] = []
+  return new Map(
+    indexes.map(index => {
+      for (const [level, points] of levels.entries()) {
+        spanning[level] = points.get(index) ?? (level ? (spanning[level] ?? '') : '')
+      }
+      return [index, [...spanning].reverse().filter(Boolean).join(' / ')]
+    }),
+  )
+}
 
 /** The points of a data source such as `c:cat` or `c:val`, by index. */
 export const readPointValues = (source: XmlElement | undefined): Points => {
   const levels = readLevels(source)
-  if (levels.length) return new Map(indexesOf(levels).map(index => [index, joinCategoryLevels(levels, index)]))
+  if (levels.length) return joinCategoryLevels(levels, indexesOf(levels))
   const cache =
     find(source, 'c:strRef', 'c:strCache') ??
     find(source, 'c:strLit') ??
@@ -75,10 +78,9 @@ const readCategories = (all: XmlElement[]): SeriesRecord[] => {
   const sources = all.map(series => {
     const levels = readLevels(find(series, 'c:cat'))
     const values = readPointValues(find(series, 'c:val'))
-    const labels = readPointValues(find(series, 'c:cat'))
-    for (const index of levels.length ? values.keys() : []) {
-      if (!labels.has(index)) labels.set(index, joinCategoryLevels(levels, index))
-    }
+    const labels = levels.length
+      ? joinCategoryLevels(levels, indexesOf([...levels, values]))
+      : readPointValues(find(series, 'c:cat'))
     return { levels, values, labels }
   })
   const indexes = indexesOf(sources.flatMap(({ values, labels }) => [labels, values]))

@@ -72,6 +72,9 @@ const sendThumbnail = (archive: Archive, post: Post) => {
   post({ type: 'pptx-thumb', data: base64, slide_num: -1 })
 }
 
+/** Letters of markup that a page takes in without standing still; real slides have a hundredth of it. */
+const largestSlide = 8_000_000
+
 const fileNameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1).replace(/\.[^.]*$/, '')
 
 const characters: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" }
@@ -93,6 +96,7 @@ const sendSlide = (deck: Deck, path: string, index: number, post: Post) => {
   let html: string
   try {
     html = processSlide(deck, path, index)
+    if (html.length > largestSlide) throw new Error('The slide holds more than can be shown')
   } catch (error) {
     post({
       type: 'slide-error',

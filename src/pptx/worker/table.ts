@@ -29,7 +29,7 @@ const readBorder = (side: Side, properties: XmlElement | undefined, parts: Style
 
 const readCellFill = (properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
   const own = readFill(properties, scene)
-  if (own && own.kind !== 'none') return own
+  if (own) return own
   for (const { element } of parts) {
     const fill = readFill(find(element, 'a:tcStyle', 'a:fill'), scene)
     if (fill) return fill
