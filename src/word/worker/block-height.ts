@@ -26,6 +26,9 @@ export const estimateHeight = (node: PageNode, width: number): number => {
     nodes.reduce((total, child) => total + estimateHeight(child, room), 0)
   if (node.tag === 'table' || node.tag === 'tbody') return sum(children, width)
   if (node.tag === 'tr')
-    return Math.max(lineHeight, ...children.map(cell => sum(cell.children!.filter(isElement), width / children.length)))
+    return Math.max(
+      lineHeight,
+      ...children.map(cell => sum((cell.children ?? []).filter(isElement), width / children.length)),
+    )
   return Math.max(givenHeight(node), lineHeight * Math.max(1, Math.ceil(textWidth(node) / Math.max(width, 1))))
 }

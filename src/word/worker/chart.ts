@@ -1,16 +1,125 @@
-import type { PageElement } from '../model'
-import { px } from './measures'
-import type { Box } from './shape'
-import type { Story } from './story'
-import { findElement, textOf, type XmlElement } from './xml'
+// What a chart part says: its kinds of drawing, and the numbers that it keeps a copy of.
 
-/** A frame in place of a chart, with its title. */
-export const convertChart = (reference: XmlElement, box: Box, place: string, { context, part }: Story): PageElement => {
-  const target = context.parts.relationships(part).get(reference.attributes['r:id'] ?? '')?.target
-  const title = findElement(target === undefined ? undefined : context.parts.xml(target), 'c:title')
+import { type DrawingColor, readDrawingColor, type ThemeColors } from './colors'
+import { childOf, elementsOf, findElement, textOf, type XmlElement } from './xml'
+
+export interface ChartSeries {
+  name: string
+  color: DrawingColor | undefined
+  /** Own colours of single points, by their position. */
+  pointColors: Map<number, DrawingColor>
+  values: (number | undefined)[]
+  /** Positions along the horizontal axis, for points that have any. */
+  positions: (number | undefined)[]
+}
+
+export interface ChartPlot {
+  kind: 'area' | 'bar' | 'line' | 'pie' | 'scatter'
+  isHorizontal: boolean
+  isStacked: boolean
+  /** Stacks show shares of their sum. */
+  isPercent: boolean
+  /** Of a ring, from 0 to 1. */
+  hole: number
+  series: ChartSeries[]
+}
+
+export interface Chart {
+  title: string
+  categories: string[]
+  plots: ChartPlot[]
+  legend: string | undefined
+  background: DrawingColor | undefined
+  border: DrawingColor | undefined
+}
+
+const kinds: Record<string, ChartPlot['kind']> = {
+  'c:areaChart': 'area',
+  'c:area3DChart': 'area',
+  'c:barChart': 'bar',
+  'c:bar3DChart': 'bar',
+  'c:bubbleChart': 'scatter',
+  'c:doughnutChart': 'pie',
+  'c:lineChart': 'line',
+  'c:line3DChart': 'line',
+  'c:ofPieChart': 'pie',
+  'c:pieChart': 'pie',
+  'c:pie3DChart': 'pie',
+  'c:radarChart': 'line',
+  'c:scatterChart': 'scatter',
+  'c:stockChart': 'line',
+}
+
+const mostPoints = 2000
+
+/** The copied values of a reference, by their position. */
+const readPoints = (holder: XmlElement | undefined) => {
+  const points: string[] = []
+  const cache = ['c:strCache', 'c:numCache', 'c:strLit', 'c:numLit', 'c:lvl'].map(name => findElement(holder, name))
+  for (const point of elementsOf(cache.find(Boolean), 'c:pt')) {
+    const index = Number(point.attributes.idx)
+    if (index >= 0 && index < mostPoints) points[index] = textOf(childOf(point, 'c:v') ?? point)
+  }
+  return points
+}
+
+const readNumbers = (holder: XmlElement | undefined) =>
+  Array.from(readPoints(holder), text =>
+    text === undefined || !Number.isFinite(Number(text)) ? undefined : Number(text),
+  )
+
+const valueIn = (holder: XmlElement, name: string) => childOf(holder, name)?.attributes.val
+
+const readSeries = (series: XmlElement, position: number, theme: ThemeColors): ChartSeries => {
+  const looks = childOf(series, 'c:spPr')
+  const colorOf = (properties: XmlElement | undefined) =>
+    readDrawingColor(childOf(properties, 'a:solidFill'), theme) ??
+    readDrawingColor(childOf(properties, 'a:ln', 'a:solidFill'), theme)
+  const points = elementsOf(series, 'c:dPt').flatMap((point): [number, DrawingColor][] => {
+    const color = colorOf(childOf(point, 'c:spPr'))
+    return color ? [[Number(valueIn(point, 'c:idx')), color]] : []
+  })
+  const accent = theme(`accent${(position % 6) + 1}`)
   return {
-    tag: 'span',
-    attributes: { style: `${place}width:${px(box.width)};height:${px(box.height)};border:1px solid #A0A0A0;` },
-    children: title ? [textOf(title)] : [],
+    name: readPoints(childOf(series, 'c:tx'))[0] ?? '',
+    color: colorOf(looks) ?? (accent ? { color: accent, opacity: 1 } : undefined),
+    pointColors: new Map(points),
+    values: readNumbers(childOf(series, 'c:val') ?? childOf(series, 'c:yVal')),
+    positions: readNumbers(childOf(series, 'c:xVal')),
+  }
+}
+
+const readPlot = (plot: XmlElement, theme: ThemeColors): ChartPlot => {
+  const grouping = valueIn(plot, 'c:grouping') ?? ''
+  const hole = Number(valueIn(plot, 'c:holeSize') ?? (plot.name === 'c:doughnutChart' ? 50 : 0))
+  return {
+    kind: kinds[plot.name]!,
+    isHorizontal: valueIn(plot, 'c:barDir') === 'bar',
+    isStacked: /stacked/i.test(grouping),
+    isPercent: grouping === 'percentStacked',
+    hole: Math.max(0, Math.min(90, hole)) / 100,
+    series: elementsOf(plot, 'c:ser').map((series, index) =>
+      readSeries(series, Number(valueIn(series, 'c:idx') ?? index), theme),
+    ),
+  }
+}
+
+export const readChart = (root: XmlElement, theme: ThemeColors): Chart => {
+  const chart = childOf(root, 'c:chart')
+  const area = childOf(chart, 'c:plotArea')
+  const plots = elementsOf(area).filter(({ name }) => kinds[name])
+  const looks = childOf(root, 'c:spPr')
+  const title = childOf(chart, 'c:title')
+  const written = elementsOf(findElement(title, 'c:rich'), 'a:p').map(textOf).join(' ')
+  const read = plots.map(plot => readPlot(plot, theme))
+  const legend = childOf(chart, 'c:legend')
+  return {
+    // A title without words of its own takes those of the only series.
+    title: written || (title && read[0]?.series.length === 1 ? read[0].series[0]!.name : ''),
+    categories: readPoints(findElement(plots[0], 'c:cat')),
+    plots: read,
+    legend: legend && (valueIn(legend, 'c:legendPos') ?? 'r'),
+    background: readDrawingColor(childOf(looks, 'a:solidFill'), theme),
+    border: readDrawingColor(childOf(looks, 'a:ln', 'a:solidFill'), theme),
   }
 }

@@ -18,7 +18,7 @@ import { readSection, type Section } from './section'
 import { createStory, type Story } from './story'
 import { readStyles } from './styles'
 import { readTheme } from './theme'
-import { childOf, childValue, elementsOf, findElement, switchOf, type XmlElement } from './xml'
+import { childOf, childValue, elementsOf, switchOf, type XmlElement } from './xml'
 
 const noSurroundings = { run: {}, paragraph: {} }
 
@@ -28,20 +28,22 @@ interface SectionSource {
 }
 
 /** A section's properties stand in its last paragraph, those of the last one at the end of the body. */
-const readSections = (body: XmlElement | undefined, { theme }: DocumentContext) => {
+const readSections = (document: XmlElement, { theme }: DocumentContext) => {
   const sections: SectionSource[] = []
   let blocks: XmlElement[] = []
   const end = (properties: XmlElement | undefined) => {
     sections.push({ section: readSection(properties, sections[sections.length - 1]?.section, theme.color), blocks })
     blocks = []
   }
-  for (const block of elementsOf(body)) {
+  // One body is the rule, but all are read.
+  const content = elementsOf(document, 'w:body').flatMap(body => elementsOf(body))
+  for (const block of content) {
     if (block.name === 'w:sectPr') continue
     blocks.push(block)
     const properties = childOf(block, 'w:pPr', 'w:sectPr')
     if (properties) end(properties)
   }
-  end(childOf(body, 'w:sectPr'))
+  end(content.filter(({ name }) => name === 'w:sectPr').pop())
   return sections
 }
 
@@ -103,7 +105,7 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Gen
   // The first piece is small, so that there is something to read soon.
   let enough = 400
   const fields: Story['fields'] = []
-  for (const { section, blocks } of readSections(findElement(document, 'w:body'), context)) {
+  for (const { section, blocks } of readSections(document, context)) {
     pages.beginSection(section)
     const story: Story = { ...createStory(context, parts.main, section.paper), grid: section.grid, fields }
     for (const flow of convertBlocks({ name: '', attributes: {}, children: blocks }, noSurroundings, story)) {

@@ -3,7 +3,8 @@
 import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
-import { convertChart } from './chart'
+import { readChart } from './chart'
+import { drawChart } from './chart-drawing'
 import { cssColor, readDrawingColor } from './colors'
 import { fromEmu, integer, px } from './measures'
 import { chosenAlternative } from './runs'
@@ -309,6 +310,20 @@ const convertGroup = (group: XmlElement, box: Box, place: string, story: Story):
   })
   const size = `width:${px(box.width)};height:${px(box.height)};${turnCss(readTurn(transform))}`
   return { tag: tagFor(story), attributes: { style: place + size }, children }
+}
+
+const convertChart = (reference: XmlElement, box: Box, place: string, story: Story): PageElement | undefined => {
+  const { parts, theme } = story.context
+  const target = parts.relationships(story.part).get(reference.attributes['r:id'] ?? '')?.target
+  const root = target === undefined ? undefined : parts.xml(target)
+  if (!root) return undefined
+  const accent = (at: number) => `#${theme.color(`accent${(at % 6) + 1}`) ?? '7F7F7F'}`
+  const drawing = drawChart(readChart(root, theme.color), box.width, box.height, accent)
+  return {
+    tag: tagFor(story),
+    attributes: { style: `${place}width:${px(box.width)};height:${px(box.height)};` },
+    children: [drawing],
+  }
 }
 
 /** Diagrams keep a drawing of themselves as they last looked, which their data names. */
