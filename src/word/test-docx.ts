@@ -39,9 +39,22 @@ const list = (rows: string[]) =>
     `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${rows.join('')}</Relationships>`,
   )
 
+const contentTypes = (parts: string[]) =>
+  '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">' +
+  '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+  '<Default Extension="png" ContentType="image/png"/>' +
+  ['document.main', ...parts]
+    .map(type => {
+      const name = type.replace('.main', '')
+      return `<Override PartName="/word/${name}.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.${type}+xml"/>`
+    })
+    .join('') +
+  '</Types>'
+
 /** A package whose document has this body. */
 export const docxOf = (body: string, { parts = {}, files = {}, links = {} }: TestParts = {}) =>
   zipSync({
+    '[Content_Types].xml': strToU8(contentTypes(Object.keys(parts))),
     '_rels/.rels': list([relationship('r', 'officeDocument', 'word/document.xml')]),
     'word/_rels/document.xml.rels': list([
       ...Object.keys(parts).map(type => relationship(type, type, `${type}.xml`)),

@@ -24,7 +24,16 @@ export const docxStyle = `
 .docx img, .docx svg { max-width: none; }
 .docx a { color: inherit; text-decoration: inherit; }
 .docx ins, .docx del { text-decoration: none; }
-.docx-tab { display: inline-block; box-sizing: border-box; overflow: hidden; white-space: pre; tab-size: 0; text-indent: 0; }
+.docx-tab {
+  display: inline-block;
+  box-sizing: border-box;
+  height: 0.7em;
+  overflow: hidden;
+  line-height: 0.7em;
+  white-space: pre;
+  tab-size: 0;
+  text-indent: 0;
+}
 /* The gap to the sheet before is written below its last paragraph. */
 .docx > .docx-next-sheet > :first-child { margin-top: 0; }
 .docx-column-break { break-after: column; }

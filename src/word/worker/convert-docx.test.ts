@@ -123,6 +123,14 @@ test('pages break where the author says, each with its own head and number', () 
   ])
 })
 
+test('a page that grows goes on in sheets, which are laid out when they come near', () => {
+  const table = '<w:tbl><w:tr><w:trPr><w:gridBefore w:val="1"/></w:trPr><w:tc><w:p/></w:tc></w:tr></w:tbl>'
+  const { pages, cssOf } = convert(docxOf(paragraph('one line of text').repeat(100) + table))
+  const sheets = find(pages, 'article')
+  expect(pages).toHaveLength(1)
+  expect(sheets.map(sheet => cssOf(sheet).includes('content-visibility:auto'))).toEqual([false, true, true])
+})
+
 test('tables merge cells and take their style’s parts', () => {
   const cell = (text: string, properties = '') => `<w:tc><w:tcPr>${properties}</w:tcPr>${paragraph(text)}</w:tc>`
   const row = (...cells: string[]) => `<w:tr>${cells.join('')}</w:tr>`

@@ -165,12 +165,8 @@ const colorCss = (format: RunFormat, { isDark, textColor }: DocumentContext, aro
 
 /** Fonts in the order in which characters look for theirs. */
 const fontsOf = ({ fonts = {}, rightToLeft }: RunFormat) => {
-  const { ascii, hAnsi, eastAsia, cs, hint } = fonts
-  const order = rightToLeft
-    ? [cs, ascii, hAnsi]
-    : hint === 'eastAsia' && !ascii
-      ? [eastAsia, hAnsi]
-      : [ascii, hAnsi, eastAsia, cs]
+  const { ascii, hAnsi, eastAsia, cs } = fonts
+  const order = rightToLeft ? [cs, ascii, hAnsi] : [ascii, hAnsi, eastAsia, cs]
   return order.filter((name): name is string => Boolean(name?.trim()))
 }
 

@@ -126,6 +126,12 @@ const addBookmark = (name: string | undefined, { below }: Place, { context }: St
   inlines.push({ node: { tag: 'span', attributes: { id: context.options.prefix + name } }, format: below })
 }
 
+const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff]/
+
+/** Marks that Western and East Asian fonts both have, in different widths. */
+const sharedMark = /^[‘’“”…—·]/
+const sharedMarks = /([‘’“”…—·]+)/
+
 const breakKinds: Record<string, 'page' | 'column'> = { page: 'page', column: 'column' }
 
 const readRun = (run: XmlElement, place: Place, story: Story, content: ParagraphContent) => {
@@ -144,8 +150,12 @@ const readRun = (run: XmlElement, place: Place, story: Story, content: Paragraph
   }
   const addText = (text: string) => {
     const symbols = symbolText(font, text)
-    if (symbols === undefined) add(text)
-    else add(symbols, { ...format, fonts: {} })
+    if (symbols !== undefined) return add(symbols, { ...format, fonts: {} })
+    const { eastAsia, hint } = format.fonts ?? {}
+    if (!eastAsia || !(hint === 'eastAsia' || eastAsian.test(text))) return add(text)
+    for (const piece of text.split(sharedMarks)) {
+      if (piece) add(piece, sharedMark.test(piece) ? { ...format, fonts: { eastAsia } } : format)
+    }
   }
   const addObject = (found: { node: PageNode; isAnchored: boolean } | undefined) => {
     if (!found || !showsResults(story)) return
