@@ -55,9 +55,9 @@ export const createPdfControls = (settings: ControlSettings) => {
             layout.report(byReader('navigation-toggle'))
           },
           stepPage: by => layout.goToPdfPage(state.page + by, byReader('page-step')),
-          zoomIn: () => layout.zoomTo(state.scale + zoomStep, byReader('zoom-in')),
-          zoomOut: () => layout.zoomTo(state.scale - zoomStep, byReader('zoom-out')),
-          fitWidth: () => layout.fitWidthForGood({ source: 'user' }),
+          zoomIn: () => layout.scaling.zoomTo(state.scale + zoomStep, byReader('zoom-in')),
+          zoomOut: () => layout.scaling.zoomTo(state.scale - zoomStep, byReader('zoom-out')),
+          fitWidth: () => layout.scaling.fitWidthForGood({ source: 'user' }),
           rotate: by =>
             void layout.rotatePdfPages(state.rotation + by, byReader(by < 0 ? 'rotate-left' : 'rotate-right')),
         },

@@ -48,7 +48,7 @@ const largestPictureBytes = 2 ** 27
 const largestWholeFile = 2 ** 24
 
 /** What the kit is to read. It empties the buffers that it is given. */
-const prepareSource = async (source: PdfSource, onFailure: () => void) => {
+const prepareSource = async (source: PdfSource, onFailure: (error: unknown) => void) => {
   if ('data' in source) return { data: source.data.slice(0) }
   if (!('file' in source)) return source
   const { file } = source
@@ -56,10 +56,14 @@ const prepareSource = async (source: PdfSource, onFailure: () => void) => {
   return { range: new FileRanges(file, onFailure), disableStream: true, disableAutoFetch: true }
 }
 
-const startLoading = async ({ source, assets }: OpenRequest, worker?: PDFWorker): Promise<PdfResource> => {
-  const input = await prepareSource(source, () => void task.destroy())
-  const task: PDFDocumentLoadingTask = getDocument({
-    ...input,
+const startLoading = async ({ source, assets }: OpenRequest, worker?: PDFWorker) => {
+  let fail: (error: unknown) => void = () => {}
+  const failure = new Promise<never>((_, reject) => {
+    fail = reject
+  })
+  failure.catch(() => {}) // After the document was opened nobody waits for it.
+  const task = getDocument({
+    ...(await prepareSource(source, fail)),
     ...(worker && { worker }),
     cMapUrl: assets.cMapUrl,
     wasmUrl: assets.wasmUrl,
@@ -70,7 +74,7 @@ const startLoading = async ({ source, assets }: OpenRequest, worker?: PDFWorker)
     isEvalSupported: false,
     canvasMaxAreaInBytes: largestPictureBytes,
   })
-  return { task, worker }
+  return { resource: { task, worker }, opened: Promise.race([task.promise, failure]) }
 }
 
 const isVersionMismatch = (error: unknown) => {
@@ -78,11 +82,14 @@ const isVersionMismatch = (error: unknown) => {
   return message.startsWith(`The API version "${version}" does not match the Worker version "`)
 }
 
+/** How long a worker may take to end in order. One that is lost in a document never would. */
+const farewell = 1000
+
 export const destroyPdfResource = async (resource: PdfResource | undefined, view: Window) => {
   if (!resource) return
   const release = filterPdfTeardownErrors(view)
   try {
-    await resource.task.destroy()
+    await Promise.race([resource.task.destroy(), new Promise(resolve => view.setTimeout(resolve, farewell))])
   } catch (error) {
     console.warn('PDF 加载任务销毁失败', error)
   } finally {
@@ -98,7 +105,7 @@ export const destroyPdfResource = async (resource: PdfResource | undefined, view
 export const openPdfResource = async (request: OpenRequest): Promise<PdfResource | undefined> => {
   const { signal, view } = request
   const attempt = async (worker?: PDFWorker) => {
-    const resource = await startLoading(request, worker).catch(error => {
+    const { resource, opened } = await startLoading(request, worker).catch(error => {
       releasePdfWorker(worker)
       throw error
     })
@@ -106,7 +113,7 @@ export const openPdfResource = async (request: OpenRequest): Promise<PdfResource
     signal.addEventListener('abort', destroy)
     if (signal.aborted) void destroy()
     try {
-      await resource.task.promise
+      await opened
       return resource
     } catch (error) {
       await destroy()

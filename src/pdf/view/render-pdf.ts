@@ -37,7 +37,7 @@ import { createPageFonts } from './page-fonts'
 import { destroyPdfResource, type PdfSource } from './pdf-resource'
 import { createPdfSearch } from './search'
 import type { PdfState } from './state'
-import { createPdfStyleElement } from './style'
+import { createPdfStyleElement, hideKitCanvases } from './style'
 import { createPdfThumbnails } from './thumbnails'
 
 /** The options of PDFs, each with what it is when left out. */
@@ -122,6 +122,7 @@ export const renderPdfDocument = async (
   const elements = createPdfElements(page)
   const { shell, wrapper } = elements
   container.replaceChildren(createPdfStyleElement(page), shell)
+  hideKitCanvases(page)
   const stopTheme = followReadingTheme(shell, section, options.theme)
   const releaseHandTool = section.handTool ? bindPdfHandTool(wrapper) : undefined
   const kit = createKitViewer({
@@ -210,7 +211,7 @@ export const renderPdfDocument = async (
     if (boxes.hasBoxes()) await boxes.render({ focus: true, source: 'initial' })
   })
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
-  eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.onScaleChanging(scale))
+  eventBus.on('scalechanging', ({ scale }: { scale: number }) => layout.scaling.follow(scale))
   eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void boxes.renderPage(pageNumber))
 
   const pageCare = takeCareOfPages({
@@ -226,7 +227,7 @@ export const renderPdfDocument = async (
   // --- What the viewer is offered ---
 
   registerSearchProvider(shell, search.provider)
-  registerZoomProvider(shell, layout.zoomProvider)
+  registerZoomProvider(shell, layout.scaling.zoomProvider)
   registerViewStateProvider(shell, layout.viewStateProvider)
   context.registerThumbnailAdapter(createPdfThumbnailAdapter({ ...pictures, document: page, state, translate }))
 

@@ -38,10 +38,6 @@ export const createScrollWatch = ({ wrapper, onTouch, onScroll }: ScrollWatchSet
     quiet() {
       quietUntil = Math.max(quietUntil, now() + quietWindow)
     },
-    /** What follows is no longer the reader's doing. */
-    endTouch() {
-      touchedUntil = 0
-    },
     release() {
       for (const type of touches) wrapper.removeEventListener(type, touch)
       wrapper.removeEventListener('scroll', scroll)

@@ -116,3 +116,16 @@ const shellStyle = `
 /** The styles of the PDF view: the kit's own for what it draws, and ours around it. */
 export const createPdfStyleElement = (page: Document) =>
   createElement(page, 'style', '', {}, `${kitStyle}\n${shellStyle}\n${controlsStyle}`)
+
+const hiddenCanvas = 'hiddenCanvasElement'
+
+/**
+ * The kit measures text on canvases that it puts into the page's body, where the view's own styles may not reach. One
+ * rule for the whole page keeps them out of sight.
+ */
+export const hideKitCanvases = (page: Document) => {
+  if (page.head.querySelector(`style[data-paxel-pdf="${hiddenCanvas}"]`)) return
+  page.head.appendChild(
+    createElement(page, 'style', '', { 'data-paxel-pdf': hiddenCanvas }, `.${hiddenCanvas} { display: none; }`),
+  )
+}
