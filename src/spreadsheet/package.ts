@@ -16,5 +16,9 @@ export const spreadsheetRendererPackage: RendererPackage = {
   label: 'Korvel Paxel Spreadsheet renderer',
   definitions,
   handlers: ids.map(rendererId => ({ rendererId, handler })),
-  preload: () => void loadView().catch(() => {}),
+  preload: () =>
+    void loadView().then(
+      ({ prepareWorker }) => prepareWorker(document),
+      () => {},
+    ),
 }

@@ -4,7 +4,8 @@
 // --- Requests ---
 
 export interface WorkbookRequest {
-  workbook: ArrayBuffer
+  /** A file is read by the parser itself, so that no copy of a large one holds up the page. */
+  workbook: ArrayBuffer | Blob
   /** Extension without dot, or a MIME type. */
   fileType?: string
   filename?: string
@@ -164,6 +165,10 @@ export interface CellCssStyle
   fontSize?: string
   fontFamily?: string
   textDecoration?: string
+  /** In degrees, counted as files do: up to 90 upwards, from 91 downwards, 255 for letters one below another. */
+  textRotation?: number
+  /** In steps of three digits' width. */
+  indent?: number
 }
 
 export interface RichTextRun {

@@ -31,8 +31,9 @@ const edges: Edge[] = [
 export const resolveCellBorders = (
   { row, col, rowspan, colspan }: GridSpan,
   bordersOf: (row: number, colIndex: number) => Borders | undefined,
-): Borders => {
-  const resolved: Borders = {}
+  zoom = 1,
+): Borders | undefined => {
+  let resolved: Borders | undefined
   const [lastRow, lastColumn] = [row + rowspan - 1, col + colspan - 1]
   for (const { own, facing, beyond, winsTies } of edges) {
     const [rows, columns] = beyond
@@ -40,7 +41,9 @@ export const resolveCellBorders = (
     const border = bordersOf(edgeRow, edgeColumn)?.[own] ?? bordersOf(row, col)?.[own]
     if (!border) continue
     const rival = weight(bordersOf(edgeRow + rows, edgeColumn + columns)?.[facing])
-    if (winsTies ? weight(border) >= rival : weight(border) > rival) resolved[own] = border
+    if (winsTies ? weight(border) < rival : weight(border) <= rival) continue
+    resolved ??= {}
+    resolved[own] = { ...border, width: Math.max(0.5, border.width * zoom) }
   }
   return resolved
 }

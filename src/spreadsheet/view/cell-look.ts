@@ -5,6 +5,8 @@ import type { GridBorder, GridCellLook } from './grid/config'
 
 export interface GridCellStyle extends GridCellLook {
   textDecoration?: string
+  textRotation?: number
+  indent?: number
   horizontalAlign?: 'left' | 'center' | 'right'
   verticalAlign?: 'top' | 'middle' | 'bottom'
   wrapText?: boolean
@@ -62,6 +64,8 @@ const createGridCellStyle = ({ style, className, richText }: CellFormat): GridCe
     color: style.color ?? (isOnDark ? '#ffffff' : undefined),
     font: composeFontShorthand(style) ?? (isOnDark ? `bold ${bodyFont}` : undefined),
     textDecoration: style.textDecoration,
+    textRotation: style.textRotation,
+    indent: style.indent,
     borderTop: borderOf(style, 'Top'),
     borderRight: borderOf(style, 'Right'),
     borderBottom: borderOf(style, 'Bottom'),

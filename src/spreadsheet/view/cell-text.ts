@@ -1,19 +1,16 @@
 import type { RichTextRun } from '../protocol'
 import type { GridCellStyle } from './cell-look'
 
+/** Left and right of a text, in pixels. */
+export const cellPadding = 2
+
+/** What a step of indentation takes: three digits of the usual font, less their side bearings. */
+const indentStep = 9
+
 export interface CellTextStyle extends GridCellStyle {
   zoom: number
-  /** Left and right of the text, in pixels. */
-  padding: number
-}
-
-const flexPlace = {
-  left: 'flex-start',
-  top: 'flex-start',
-  center: 'center',
-  middle: 'center',
-  right: 'flex-end',
-  bottom: 'flex-end',
+  /** How many characters show when there is no room for all. */
+  shown?: number
 }
 
 const createRun = (page: Document, run: RichTextRun, zoom: number) => {
@@ -32,35 +29,61 @@ const createRun = (page: Document, run: RichTextRun, zoom: number) => {
   return element
 }
 
-/** Puts a cell's text into the element that lies over it. Everything comes from the file, so nothing is set as markup. */
+/** Turns a text; upright lines of text are left to the web view, which then knows how high they are. */
+const turnText = ({ style }: HTMLElement, rotation: number) => {
+  if (rotation === 90 || rotation === 180 || rotation === 255) {
+    style.writingMode = 'vertical-rl'
+    if (rotation === 255) style.textOrientation = 'upright'
+    if (rotation === 90) style.transform = 'rotate(180deg)'
+  } else style.transform = `rotate(${rotation > 90 ? rotation - 90 : -rotation}deg)`
+}
+
+/** Clipping cells costs the web view much, so a text that is too long is cut here; all of it stays in the page. */
+const setText = (element: HTMLElement, text: string, shown = text.length) => {
+  if (shown >= text.length) {
+    element.textContent = text
+    return
+  }
+  const rest = element.ownerDocument.createElement('span')
+  rest.hidden = true
+  rest.textContent = text.slice(shown)
+  element.append(text.slice(0, shown), rest)
+  element.classList.add('cut')
+}
+
+/**
+ * Puts a cell's text into the element that lies over it. What most cells have in common stands in the style sheet, so
+ * that little is set for each. Texts come from the file and are never set as markup.
+ */
 export const fillCellText = (element: HTMLElement, text: string, look: CellTextStyle) => {
+  const { style } = element
+  const isMultiline = look.wrapText || /[\r\n]/.test(text)
+  const isPlain =
+    !isMultiline && !look.richText && !look.shrinkToFit && !look.textRotation && look.verticalAlign === 'middle'
+  element.className = `excel-cell ${isPlain ? 'one-line' : `boxed ${look.verticalAlign}`} ${look.horizontalAlign}`
+  if (look.font) style.font = look.font
+  if (look.color) style.color = look.color
+  if (look.textDecoration) style.textDecoration = look.textDecoration
+  if (look.indent) {
+    const space = `${cellPadding + look.indent * indentStep * look.zoom}px`
+    if (look.horizontalAlign === 'right') style.paddingRight = space
+    else style.paddingLeft = space
+  }
+  if (isPlain) {
+    setText(element, text, look.shown)
+    return
+  }
   const page = element.ownerDocument
   const content = page.createElement('span')
+  if (isMultiline) content.className = 'wrapped'
+  if (look.shrinkToFit) {
+    content.style.transform = 'scale(0.92)'
+    content.style.transformOrigin = `${look.horizontalAlign} center`
+  }
+  if (look.textRotation) turnText(content, look.textRotation)
   if (look.richText) {
     content.dataset.paxelRichText = 'true'
     content.append(...look.richText.map(run => createRun(page, run, look.zoom)))
-  } else content.textContent = text
-
-  const { style } = element
-  style.display = 'flex'
-  style.boxSizing = 'border-box'
-  style.overflow = 'hidden'
-  style.padding = `0 ${look.padding}px`
-  style.justifyContent = flexPlace[look.horizontalAlign ?? 'left']
-  style.alignItems = flexPlace[look.verticalAlign ?? 'middle']
-  style.textAlign = look.horizontalAlign ?? 'left'
-  style.font = look.font ?? ''
-  style.lineHeight = '1.2'
-  style.color = look.color ?? ''
-
-  const isMultiline = look.wrapText || /[\r\n]/.test(text)
-  content.style.cssText = isMultiline
-    ? 'min-width:0;max-height:100%;white-space:pre-wrap;overflow-wrap:anywhere'
-    : 'min-width:0;white-space:pre;overflow:hidden;text-overflow:ellipsis'
-  if (look.textDecoration) content.style.textDecoration = look.textDecoration
-  if (look.shrinkToFit) {
-    content.style.transform = 'scale(0.92)'
-    content.style.transformOrigin = `${look.horizontalAlign ?? 'left'} center`
-  }
-  element.replaceChildren(content)
+  } else setText(content, text, look.shown)
+  element.appendChild(content)
 }

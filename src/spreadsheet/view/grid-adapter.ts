@@ -1,12 +1,12 @@
 // Answers the grid's questions about single cells from the state of a sheet.
 import { resolveCellBorders } from './cell-borders'
 import { bodyFont, type GridCellStyle, toGridCellStyle } from './cell-look'
-import { fillCellText } from './cell-text'
-import type { CellContent, GridCell, GridCellLook, GridColumn, GridConfig, GridSpan } from './grid/config'
+import { cellPadding, fillCellText } from './cell-text'
+import type { CellContent, GridCell, GridCellLook, GridColumn, GridConfig } from './grid/config'
 import { cellFormat, cellText, isRowLoaded, mergeAt, type VirtualSheetState } from './sheet-state'
-import { measureText } from './text-measure'
-import { isPlainNumber, measureSpill, spillReach } from './text-spill'
-import { scaleBorder, scaleFont, scaleSize } from './zoom-scale'
+import { countFitting, measureText } from './text-measure'
+import { isPlainNumber, measureSpill } from './text-spill'
+import { scaleFont } from './zoom-scale'
 
 export type SearchMark = 'active' | 'match'
 
@@ -22,20 +22,19 @@ export interface AdapterSettings {
 
 type Callbacks = Pick<
   GridConfig,
-  | 'SPAN_METHOD'
-  | 'BODY_CELL_STYLE_METHOD'
-  | 'BODY_CELL_RENDER_METHOD'
-  | 'BODY_CELL_FORMATTER_METHOD'
-  | 'SPILL_SOURCE_METHOD'
+  'SPAN_METHOD' | 'BODY_CELL_STYLE_METHOD' | 'BODY_CELL_RENDER_METHOD' | 'BODY_CELL_FORMATTER_METHOD'
 >
 
+interface TextFit {
+  spill?: { left: number; right: number }
+  /** How many characters of a text show that has no room for more. */
+  shown?: number
+}
+
 const markColors: Record<SearchMark, string> = { active: '#ffbf47', match: '#fff1a8' }
-const cellPadding = 2
 
 export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
   const { page, state, columns, zoom, darkMode, searchCell } = settings
-  const textColor = darkMode ? '#e5e7eb' : '#202124'
-  const padding = scaleSize(cellPadding, zoom)
   const placeholder: GridCellLook = { backgroundColor: darkMode ? '#18212f' : '#f4f7f9' }
   const fonts = new Map<string, string>()
   const fontAt = (font = bodyFont) => {
@@ -49,39 +48,54 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
   const textAt = (row: number, colIndex: number) => cellText(state, row, colIndex - 1)
   const widthAt = (colIndex: number) => (columns[colIndex]?.hide ? 0 : (columns[colIndex]?.width ?? 0))
 
-  const spillOf = (row: number, colIndex: number, text: string, style: GridCellStyle | undefined) => {
-    if (style?.wrapText || style?.shrinkToFit || /[\r\n]/.test(text) || isPlainNumber(text)) return undefined
-    if (mergeAt(state, row, colIndex)) return undefined
-    return measureSpill({
-      needed: Math.ceil(measureText(page, text, fontAt(style?.font))) + 2 * padding,
-      width: widthAt(colIndex),
-      align: style?.horizontalAlign ?? columns[colIndex]?.align ?? 'left',
-      freeWidth(offset) {
-        const neighbour = colIndex + offset
-        const isFree = neighbour > 0 && neighbour < columns.length && !textAt(row, neighbour).trim()
-        return isFree && !mergeAt(state, row, neighbour) ? widthAt(neighbour) || undefined : undefined
-      },
-    })
+  /** Whether a text fits into its cell, and what it may take from empty neighbours where it doesn't. */
+  const fitText = (row: number, colIndex: number, text: string, style: GridCellStyle): TextFit => {
+    if (style.textRotation) return {}
+    const font = fontAt(style.font)
+    const span = mergeAt(state, row, colIndex)
+    let width = 0
+    for (let column = colIndex; column < colIndex + (span?.colspan ?? 1); column++) width += widthAt(column)
+    // No letter is wider than its font is high, so short texts needn't be measured.
+    if (text.length * Number.parseFloat(/[\d.]+(?=px)/.exec(font)![0]) + 2 * cellPadding <= width) return {}
+    const needed = Math.ceil(measureText(page, text, font)) + 2 * cellPadding
+    if (needed <= width) return {}
+    const staysInside = span || style.wrapText || style.shrinkToFit || /[\r\n]/.test(text) || isPlainNumber(text)
+    const spill = staysInside
+      ? undefined
+      : measureSpill({
+          needed,
+          width,
+          align: style.horizontalAlign ?? columns[colIndex]?.align ?? 'left',
+          freeWidth(offset) {
+            const neighbour = colIndex + offset
+            const isFree = neighbour > 0 && neighbour < columns.length && !textAt(row, neighbour).trim()
+            return isFree && !mergeAt(state, row, neighbour) ? widthAt(neighbour) || undefined : undefined
+          },
+        })
+    const room = width + (spill ? spill.left + spill.right : 0)
+    const isCut = needed > room && !style.wrapText && !style.richText
+    return { spill, shown: isCut ? countFitting(page, text, font, room - 2 * cellPadding) : undefined }
+  }
+
+  /** Whether a text reaches over plain cells only, whose lines it then hides. */
+  const hidesLines = (row: number, colIndex: number, { left, right }: { left: number; right: number }) => {
+    const isPlain = (direction: 1 | -1, reach: number) => {
+      for (let column = colIndex + direction, covered = 0; covered < reach; column += direction) {
+        if (getLook({ rowIndex: row, colIndex: column })) return false
+        covered += widthAt(column)
+      }
+      return true
+    }
+    return !getLook({ rowIndex: row, colIndex }) && isPlain(-1, left) && isPlain(1, right)
   }
 
   const getLook = ({ rowIndex, colIndex }: GridCell): GridCellLook | undefined => {
     if (!isRowLoaded(state, rowIndex)) return placeholder
     const mark = searchCell(rowIndex, colIndex - 1)
-    const span: GridSpan = mergeAt(state, rowIndex, colIndex) ?? {
-      row: rowIndex,
-      col: colIndex,
-      rowspan: 1,
-      colspan: 1,
-    }
-    const borders = resolveCellBorders(span, styleAt)
+    const span = mergeAt(state, rowIndex, colIndex) ?? { row: rowIndex, col: colIndex, rowspan: 1, colspan: 1 }
     const backgroundColor = mark ? markColors[mark] : styleAt(rowIndex, colIndex)?.backgroundColor
-    return {
-      backgroundColor,
-      borderTop: scaleBorder(borders.borderTop, zoom),
-      borderRight: scaleBorder(borders.borderRight, zoom),
-      borderBottom: scaleBorder(borders.borderBottom, zoom),
-      borderLeft: scaleBorder(borders.borderLeft, zoom),
-    }
+    const borders = resolveCellBorders(span, styleAt, zoom)
+    return backgroundColor || borders ? { backgroundColor, ...borders } : undefined
   }
 
   const getContent = ({ rowIndex, colIndex }: GridCell): CellContent | undefined => {
@@ -90,45 +104,28 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     if (!text.trim() && !mark) return undefined
     const style = styleAt(rowIndex, colIndex) ?? {}
     const column = columns[colIndex]
+    const { spill, shown } = fitText(rowIndex, colIndex, text, style)
     return {
-      spill: spillOf(rowIndex, colIndex, text, style),
+      spill,
       fill(element) {
-        const { dataset } = element
-        if (mark) {
-          dataset.spreadsheetSearch = mark
-          dataset.spreadsheetRow = String(rowIndex)
-          dataset.spreadsheetCol = String(colIndex - 1)
-        } else {
-          delete dataset.spreadsheetSearch
-          delete dataset.spreadsheetRow
-          delete dataset.spreadsheetCol
-        }
-        element.style.boxShadow = mark === 'active' ? 'inset 0 0 0 2px #9a5700' : ''
+        const font = fontAt(style.font)
         fillCellText(element, text, {
           ...style,
-          font: fontAt(style.font),
-          color: mark ? '#202124' : (style.color ?? textColor),
-          horizontalAlign: style.horizontalAlign ?? column?.align,
-          verticalAlign: style.verticalAlign ?? column?.verticalAlign,
+          // The style sheet has what most cells want.
+          font: font === bodyFont ? undefined : font,
+          color: mark ? '#202124' : style.color,
+          horizontalAlign: style.horizontalAlign ?? column?.align ?? 'left',
+          verticalAlign: style.verticalAlign ?? column?.verticalAlign ?? 'middle',
           zoom,
-          padding,
+          shown,
         })
+        if (spill && hidesLines(rowIndex, colIndex, spill)) element.classList.add('over-lines')
+        if (!mark) return
+        element.dataset.spreadsheetSearch = mark
+        element.dataset.spreadsheetRow = String(rowIndex)
+        element.dataset.spreadsheetCol = String(colIndex - 1)
       },
     }
-  }
-
-  /** The nearest text beside a column, if it reaches over that column's edge. */
-  const findSource = (row: number, from: number, direction: 1 | -1): GridCell | undefined => {
-    for (let step = 0; step < spillReach; step++) {
-      const colIndex = from + direction * step
-      if (colIndex < 1 || colIndex > state.totalCols) return undefined
-      const text = textAt(row, colIndex)
-      if (!text.trim()) continue
-      if (!step) return undefined
-      const spill = spillOf(row, colIndex, text, styleAt(row, colIndex))
-      return spill && (direction < 0 ? spill.right : spill.left) ? { rowIndex: row, colIndex } : undefined
-    }
-    return undefined
   }
 
   return {
@@ -139,7 +136,5 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
       const number = rowIndex + 1 - state.indexOffset
       return number > 0 ? String(number) : ''
     },
-    SPILL_SOURCE_METHOD: (row, first, last) =>
-      [findSource(row, first, -1), findSource(row, last, 1)].filter((cell): cell is GridCell => cell !== undefined),
   }
 }

@@ -20,10 +20,12 @@ import { createLightbox } from './lightbox'
 import { createSearchProvider } from './search-provider'
 import { createSheetViewer } from './sheet-viewer'
 import { spreadsheetStyle } from './style'
-import { createSpreadsheetTransport } from './transport'
+import { createSpreadsheetTransport, prepareWorker } from './transport'
 import { createSpreadsheetViewState } from './view-state-provider'
 import { createWorkbookClient, ParserError } from './workbook-client'
 import { createZoomProvider } from './zoom-provider'
+
+export { prepareWorker }
 
 /** A file that keeps the parser busy for longer is given up. */
 const openTimeLimit = 50_000
@@ -118,7 +120,7 @@ export const mountSpreadsheetView = async (
   signal?.addEventListener('abort', abort)
   try {
     const sheets = await client.open({
-      workbook: bytes,
+      workbook: context.sourceFile?.size === bytes.byteLength ? context.sourceFile : bytes,
       fileType: type,
       filename,
       textEncoding: section.textEncoding,

@@ -49,6 +49,14 @@ export interface SheetViewerSettings {
 /** Rows that may be copied at once. */
 const maxCopiedRows = 100_000
 
+const countFormat = new Intl.NumberFormat()
+const formatCount = (count: number) => countFormat.format(count)
+
+/** Leaves an element alone that says it already. */
+const write = (element: HTMLElement, text: string) => {
+  if (element.textContent !== text) element.textContent = text
+}
+
 export const createSheetViewer = (settings: SheetViewerSettings) => {
   const { elements, client, translate, markOf } = settings
   const { target } = elements
@@ -70,28 +78,32 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
 
   const updateChrome = () => {
     const entry = sheets[current]
-    const isLoading = !state && !errorText && current >= 0
-    toggleHidden(elements.loading, !isLoading)
-    elements.loadingTitle.textContent = entry?.name
-      ? translate('spreadsheet.state.preparingSheetNamed', { name: entry.name })
-      : translate('spreadsheet.state.preparingSheet')
-    elements.error.textContent = errorText
+    toggleHidden(elements.loading, Boolean(state) || Boolean(errorText) || current < 0)
+    write(
+      elements.loadingTitle,
+      entry?.name
+        ? translate('spreadsheet.state.preparingSheetNamed', { name: entry.name })
+        : translate('spreadsheet.state.preparingSheet'),
+    )
+    write(elements.error, errorText)
     toggleHidden(elements.error, !errorText)
-
-    const visible = grid?.visibleRows ?? { first: 0, last: 0 }
-    const waits =
-      state && [...state.loadingWindows].some(start => start <= visible.last && start + windowSize > visible.first)
-    toggleHidden(elements.badge, !waits || Boolean(errorText))
-    const rows = state?.totalRows ?? entry?.rowCount ?? 0
-    const cols = state?.totalCols ?? entry?.colCount ?? 0
-    const cached = Math.min((state?.pages.size ?? 0) * windowSize, rows).toLocaleString()
-    const counts = { rows: rows.toLocaleString(), cols: cols.toLocaleString() }
-    elements.badgeSummary.textContent = rows
-      ? translate('spreadsheet.state.cachedRows', { cached, total: counts.rows })
-      : ''
-    elements.summary.textContent = !rows
-      ? ''
-      : translate(cols ? 'spreadsheet.state.rowsAndColumns' : 'spreadsheet.state.rows', counts)
+    const [rows, cols] = [state?.totalRows ?? entry?.rowCount ?? 0, state?.totalCols ?? entry?.colCount ?? 0]
+    const counts = { rows: formatCount(rows), cols: formatCount(cols) }
+    const summary = translate(cols ? 'spreadsheet.state.rowsAndColumns' : 'spreadsheet.state.rows', counts)
+    write(elements.summary, rows ? summary : '')
+    updateBadge()
+  }
+  /** Tells the reader that rows in view are still on their way. */
+  const updateBadge = () => {
+    const { first, last } = grid?.visibleRows ?? { first: 0, last: 0 }
+    const isWaiting = [...(state?.loadingWindows ?? [])].some(start => start <= last && start + windowSize > first)
+    toggleHidden(elements.badge, !isWaiting || Boolean(errorText))
+    if (!state || !isWaiting) return
+    const cached = formatCount(Math.min(state.pages.size * windowSize, state.totalRows))
+    write(
+      elements.badgeSummary,
+      translate('spreadsheet.state.cachedRows', { cached, total: formatCount(state.totalRows) }),
+    )
   }
   const fail = (error: unknown) => {
     if (destroyed) return
@@ -108,13 +120,13 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   const requestWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
     if (known.pages.has(startRow) || known.loadingWindows.has(startRow)) return
     known.loadingWindows.add(startRow)
-    updateChrome()
+    updateBadge()
     try {
       addPage(known, await client.readPage({ sheet, startRow, pageSize: windowSize }))
       if (known === state) grid?.draw()
     } finally {
       known.loadingWindows.delete(startRow)
-      if (!destroyed) updateChrome()
+      if (!destroyed) updateBadge()
     }
   }
   /** Has the rows around the visible ones sent, in the direction in which the reader goes. */

@@ -1,3 +1,6 @@
+import { bodyFont } from './cell-look'
+import { cellPadding } from './cell-text'
+
 // Every rule stands below the view's root, so that no page around it is touched.
 
 const root = '.excel-wrapper[data-paxel-spreadsheet-root]'
@@ -26,6 +29,19 @@ ${root} .table-wrapper { position: relative; flex: 1 1 auto; min-height: 0; over
 ${root} .table-host { position: absolute; ${everywhere} }
 ${root} .table-target { width: 100%; height: 100%; }
 ${root} .excel-grid { overscroll-behavior: contain; -webkit-tap-highlight-color: transparent; user-select: none; -webkit-user-select: none; }
+${root} .excel-strip { position: absolute; z-index: 0; display: flex; contain: strict; }
+${root} .excel-cell { flex: none; height: 100%; padding: 0 ${cellPadding}px; font: ${bodyFont}; white-space: pre; }
+${root} .excel-cell.one-line { line-height: inherit !important; }
+${root} .cut::after { content: '…'; }
+${root} .excel-cell[data-spreadsheet-search="active"] { box-shadow: inset 0 0 0 2px #9a5700; }
+${root} .excel-cell.over-lines { background: linear-gradient(#ffffff, #ffffff) 0 0 / calc(100% - 1px) calc(100% - 1px) no-repeat; }
+${dark} .excel-cell.over-lines { background-image: linear-gradient(#111827, #111827); }
+${root} .excel-cell.center { justify-content: center; text-align: center; }
+${root} .excel-cell.right { justify-content: flex-end; text-align: right; }
+${root} .excel-cell.boxed { display: flex; align-items: center; line-height: 1.2 !important; }
+${root} .excel-cell.top { align-items: flex-start; }
+${root} .excel-cell.bottom { align-items: flex-end; }
+${root} .excel-cell > .wrapped { min-width: 0; max-height: 100%; overflow-wrap: anywhere; white-space: pre-wrap; }
 
 ${root} .excel-image-viewport { position: absolute; z-index: 35; overflow: hidden; pointer-events: none; }
 ${root} .excel-image-layer { position: absolute; top: 0; left: 0; width: 0; height: 0; transform-origin: 0 0; }

@@ -24,7 +24,10 @@ export const createTabs = (strip: HTMLElement, onSelect: (sheet: number) => void
         tab.classList.toggle('active', id === sheet)
         tab.setAttribute('aria-pressed', String(id === sheet))
       }
-      buttons.get(sheet)?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' })
+      // Once the strip is laid out anyway.
+      requestAnimationFrame(() =>
+        buttons.get(sheet)?.scrollIntoView({ block: 'nearest', inline: 'center', behavior: 'smooth' }),
+      )
     },
   }
 }

@@ -22,3 +22,16 @@ export const measureText = (page: Document, text: string, font: string) => {
   count++
   return width
 }
+
+/** How many characters of a text fit into a width together with "…". */
+export const countFitting = (page: Document, text: string, font: string, width: number) => {
+  const room = width - measureText(page, '…', font)
+  let low = 0
+  let high = text.length
+  while (low < high) {
+    const middle = (low + high + 1) >> 1
+    if (measureText(page, text.slice(0, middle), font) <= room) low = middle
+    else high = middle - 1
+  }
+  return low
+}

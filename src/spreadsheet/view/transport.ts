@@ -9,6 +9,7 @@ import {
 import type { ParserRequest } from '../protocol'
 
 const defaultThreshold = 1024 * 1024
+const preparedLifetime = 20_000
 
 const loadParser = () => import('../worker/requests')
 
@@ -104,6 +105,34 @@ const startWorker = (url: string): WorkerLike => {
   }
 }
 
+const workerUrl = (section: SpreadsheetOptions, page: Document) =>
+  resolveSpreadsheetWorkerUrl(section, resolveAssetBase(page))
+
+let prepared: { url: string; worker: WorkerLike; expiry: number } | undefined
+
+const takePrepared = (url: string) => {
+  const found = prepared
+  if (!found) return undefined
+  prepared = undefined
+  clearTimeout(found.expiry)
+  if (found.url === url) return found.worker
+  found.worker.terminate()
+  return undefined
+}
+
+/** Starts a worker while the document is still on its way. It ends again when no document asks for it. */
+export const prepareWorker = (page: Document) => {
+  if (prepared || typeof Worker === 'undefined') return
+  const url = workerUrl({}, page)
+  const worker = startWorker(url)
+  const letGo = () => {
+    if (prepared?.worker === worker) takePrepared('')
+  }
+  // Whoever starts the next one will learn why it fails.
+  worker.addEventListener('error', letGo)
+  prepared = { url, worker, expiry: window.setTimeout(letGo, preparedLifetime) }
+}
+
 /** Makes the transport for a document: `worker` in the options decides, else the document's size. */
 export const createSpreadsheetTransport = (
   host: Element,
@@ -117,7 +146,8 @@ export const createSpreadsheetTransport = (
   const isWanted = mode === true || (mode !== false && byteLength >= threshold)
   if (!isWanted || typeof Worker === 'undefined') return new MainThreadSheetParser()
   try {
-    const worker = startWorker(resolveSpreadsheetWorkerUrl(section, resolveAssetBase(host.ownerDocument)))
+    const url = workerUrl(section, host.ownerDocument)
+    const worker = takePrepared(url) ?? startWorker(url)
     return mode === 'auto' ? new AutoFallbackWorker(worker, () => new MainThreadSheetParser()) : worker
   } catch (error) {
     console.warn('[paxel] Spreadsheet Worker 无法创建，已回退到主线程解析。', error)

@@ -9,7 +9,6 @@ import {
   type ViewStateProvider,
   waitForFrame,
 } from '../../viewer'
-import { contentSize } from './grid-config'
 import type { SheetCell, SheetViewer } from './sheet-viewer'
 import type { createZoomProvider } from './zoom-provider'
 
@@ -25,6 +24,8 @@ type Status = 'idle' | 'pending' | 'applied' | 'rejected' | 'failed' | 'cancelle
 
 /** How long after a silent change the scrolling that it causes isn't reported. */
 const quietPeriod = 180
+
+const none = { x: 0, y: 0 }
 
 const isPlace = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
 
@@ -55,11 +56,11 @@ export const createSpreadsheetViewState = ({ viewer, zoom, onNavigate }: ViewSta
   let turn = 0
 
   const getScroll = (): ScrollState => {
-    const { x: left, y: top } = viewer.grid?.scroll ?? { x: 0, y: 0 }
-    const { clientWidth, clientHeight } = viewer.target
-    const size = viewer.state ? contentSize(viewer.state) : { width: 0, height: 0 }
-    const width = Math.max(clientWidth, size.width * viewer.zoom)
-    const height = Math.max(clientHeight, size.height * viewer.zoom)
+    const { scroll, content, size } = viewer.grid ?? { scroll: none, content: none, size: none }
+    const { x: left, y: top } = scroll
+    const { x: clientWidth, y: clientHeight } = size
+    const width = Math.max(clientWidth, content.x)
+    const height = Math.max(clientHeight, content.y)
     const ratio = (position: number, range: number) => (range > 0 ? position / range : 0)
     return {
       top,

@@ -1,4 +1,4 @@
-import type { GridBorder, GridColumn } from './grid/config'
+import type { GridColumn } from './grid/config'
 
 export const minZoom = 0.25
 export const maxZoom = 2.5
@@ -10,9 +10,6 @@ export const scaleSize = (size: number, zoom: number) => Math.max(1, Math.round(
 
 export const scaleFont = (font: string, zoom: number) =>
   zoom === 1 ? font : font.replace(/([\d.]+)px/g, (_, size: string) => `${Number(size) * zoom}px`)
-
-export const scaleBorder = (border: GridBorder | undefined, zoom: number) =>
-  border && { ...border, width: Math.max(0.5, border.width * zoom) }
 
 export const scaleColumns = (columns: readonly GridColumn[], zoom: number): readonly GridColumn[] =>
   zoom === 1 ? columns : columns.map(column => ({ ...column, width: column.width * zoom }))

@@ -73,7 +73,7 @@ const textColor = (color: (ColorRef & { index?: number }) | undefined) =>
 /** The drawable properties of a style; nothing when it has none. The style may be a bare fill. */
 export const cellStyleToCss = (style: (CellStyle & FillRecord) | undefined): CellCssStyle | undefined => {
   if (!style) return undefined
-  const { font = {}, border = {} } = style
+  const { font = {}, border = {}, alignment: { textRotation, indent } = {} } = style
   const backgroundColor = fillColor(style.fill ?? style)
   const color = textColor(font.color)
   const lines = [font.underline && 'underline', font.strike && 'line-through'].filter(Boolean).join(' ')
@@ -85,6 +85,8 @@ export const cellStyleToCss = (style: (CellStyle & FillRecord) | undefined): Cel
     ...(font.sz && font.sz > 0 && { fontSize: `${(font.sz * 96) / 72}px` }),
     ...(font.name && { fontFamily: font.name }),
     ...(lines && { textDecoration: lines }),
+    ...(textRotation && { textRotation }),
+    ...(indent && { indent }),
     ...borderToCss('Top', border.top),
     ...borderToCss('Right', border.right),
     ...borderToCss('Bottom', border.bottom),

@@ -94,11 +94,11 @@ const makeParseErrorReply = (error: unknown, extra: Omit<ParseErrorPayload, 'mes
 /** Opens a workbook; the context changes only when that went well. */
 export const parseSpreadsheetWorkbook = async (
   context: SpreadsheetParserContext,
-  data: ArrayBuffer,
+  file: WorkbookRequest['workbook'],
   options: Omit<WorkbookRequest, 'workbook'> = {},
 ): Promise<ParserReply[]> => {
   try {
-    const workbook = await openWorkbook(data, options)
+    const workbook = await openWorkbook(file instanceof Blob ? await file.arrayBuffer() : file, options)
     const { list, positions } = await buildSheetList(workbook, options.includeEmptySheets ?? false)
     Object.assign(context, { workbook, sheets: list, positions })
     return [{ type: 'sheets', payload: { sheets: list } }]

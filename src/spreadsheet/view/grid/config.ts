@@ -87,8 +87,6 @@ export interface GridConfig {
   BODY_CELL_RENDER_METHOD(cell: GridCell): CellContent | undefined
   /** The text of a row number. */
   BODY_CELL_FORMATTER_METHOD(cell: GridCell): string
-  /** The cells of a row beside these columns whose texts reach into them. */
-  SPILL_SOURCE_METHOD(rowIndex: number, firstColIndex: number, lastColIndex: number): GridCell[]
   BEFORE_COPY_METHOD?(request: CopyRequest): void
 }
 

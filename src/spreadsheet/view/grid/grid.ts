@@ -1,12 +1,12 @@
 // A read-only grid of any size. It knows nothing of workbooks: what cells look like and say it asks through its settings.
 import { type Axis, createAxis } from './axis'
-import { createCellLayer } from './cell-layer'
 import type { GridColumn, GridConfig, GridEvents, GridRows } from './config'
-import { type Frame, spillingBlocks, visibleBlocks } from './frame'
+import type { Frame } from './frame'
 import { paintFrame } from './painter'
 import { createResizing } from './resizing'
 import { createScroller } from './scroller'
 import { createSelection } from './selection'
+import { createStrips } from './strips'
 
 export interface GridSettings {
   config: GridConfig
@@ -68,14 +68,12 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     frameRequest = 0
     if (!width || !height) return
     const frame = getFrame()
-    const blocks = visibleBlocks(frame)
-    paintFrame(context, frame, blocks, selection.getArea())
+    paintFrame(context, frame, strips.update(frame), selection.getArea())
     if (resizeLine) {
       context.fillStyle = config.RESIZE_LINE_COLOR
       if (resizeLine.kind === 'column') context.fillRect(resizeLine.at - 1, 0, 2, height)
       else context.fillRect(0, resizeLine.at - 1, width, 2)
     }
-    cellLayer.draw(frame, [...blocks, ...spillingBlocks(frame)])
     emit('paint', undefined)
   }
   const requestPaint = () => {
@@ -86,7 +84,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     emit('scroll', undefined)
   })
   scroller.viewport.appendChild(canvas)
-  const cellLayer = createCellLayer(scroller.viewport)
+  const strips = createStrips(scroller.viewport)
 
   const pointOf = (event: MouseEvent) => {
     const box = container.getBoundingClientRect()
@@ -187,7 +185,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     // The scroll bars take their room only now.
     measure()
     scroller.setContentSize(columnAxis.total + indexWidth, rowAxis.total + config.HEADER_HEIGHT)
-    cellLayer.invalidate()
+    strips.clear()
     requestPaint()
   }
   layout()
@@ -204,12 +202,19 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     },
     /** Asks anew what the cells look like and say. */
     draw() {
-      cellLayer.invalidate()
+      strips.clear()
       requestPaint()
     },
     scrollTo: scroller.scrollTo,
     get scroll() {
       return scroller.position
+    },
+    /** Size of everything that can be scrolled through, and of the grid itself. */
+    get content() {
+      return { x: columnAxis.total + indexWidth, y: rowAxis.total + config.HEADER_HEIGHT }
+    },
+    get size() {
+      return { x: width, y: height }
     },
     /** Size of the area in which cells show. */
     get viewport() {

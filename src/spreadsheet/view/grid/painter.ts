@@ -1,6 +1,7 @@
 // Draws one frame of the grid: lines, fills and borders, the selection, and the headers over them.
 import type { GridBorder, GridCellLook } from './config'
-import type { Block, Frame } from './frame'
+import type { Box, Frame } from './frame'
+import type { DrawnCell } from './strips'
 
 /** Grid columns and rows, ends included. */
 export interface SelectedArea {
@@ -36,7 +37,7 @@ const drawLine = (
   }
 }
 
-const drawBorders = (context: CanvasRenderingContext2D, look: GridCellLook, { left, top, width, height }: Block) => {
+const drawBorders = (context: CanvasRenderingContext2D, look: GridCellLook, { left, top, width, height }: Box) => {
   const [right, bottom] = [left + width, top + height]
   if (look.borderTop) drawLine(context, look.borderTop, false, top, left - 1, right)
   if (look.borderBottom) drawLine(context, look.borderBottom, false, bottom, left - 1, right)
@@ -57,23 +58,21 @@ const drawGridLines = (context: CanvasRenderingContext2D, frame: Frame, width: n
   }
 }
 
-const drawCells = (context: CanvasRenderingContext2D, { config }: Frame, blocks: Block[]) => {
-  const bordered: [GridCellLook, Block][] = []
-  for (const block of blocks) {
-    const look = config.BODY_CELL_STYLE_METHOD({ rowIndex: block.row, colIndex: block.col })
-    const isMerged = block.rowspan > 1 || block.colspan > 1
-    const { left, top, width, height } = block
-    if (look?.backgroundColor) {
+const drawCells = (context: CanvasRenderingContext2D, { config, x, y }: Frame, cells: readonly DrawnCell[]) => {
+  context.translate(-x, -y)
+  for (const { box, look, isMerged } of cells) {
+    const { left, top, width, height } = box
+    if (look.backgroundColor) {
       context.fillStyle = look.backgroundColor
       context.fillRect(left - 1, top - 1, width + 1, height + 1)
     } else if (isMerged) {
       context.fillStyle = config.BODY_BG_COLOR
       context.fillRect(left, top, width - 1, height - 1)
     }
-    if (look?.borderTop || look?.borderRight || look?.borderBottom || look?.borderLeft) bordered.push([look, block])
   }
   // After all fills, which reach over the edges that cells share.
-  for (const [look, block] of bordered) drawBorders(context, look, block)
+  for (const { box, look } of cells) drawBorders(context, look, box)
+  context.translate(x, y)
 }
 
 const drawSelection = (context: CanvasRenderingContext2D, frame: Frame, { xArr, yArr }: SelectedArea) => {
@@ -159,7 +158,7 @@ const drawHeaders = (context: CanvasRenderingContext2D, frame: Frame, selected: 
 export const paintFrame = (
   context: CanvasRenderingContext2D,
   frame: Frame,
-  blocks: Block[],
+  cells: readonly DrawnCell[],
   selected: SelectedArea | undefined,
 ) => {
   const { config, indexWidth, width, height } = frame
@@ -171,7 +170,7 @@ export const paintFrame = (
   context.clip()
   context.translate(indexWidth, config.HEADER_HEIGHT)
   drawGridLines(context, frame, width - indexWidth, height - config.HEADER_HEIGHT)
-  drawCells(context, frame, blocks)
+  drawCells(context, frame, cells)
   if (selected) drawSelection(context, frame, selected)
   context.restore()
   drawHeaders(context, frame, selected)

@@ -1,0 +1,174 @@
+// The cells in view, in strips: pieces of a row that are worked out and filled once and then only move. A frame that
+// scrolls by three rows makes three new rows of strips, however many cells are in view.
+import type { CellContent, GridCellLook, GridSpan } from './config'
+import { type Box, boxOf, type Frame } from './frame'
+
+/** Columns in a strip. */
+const stripLength = 16
+
+/** Rows come into the page in groups, so that most frames only move what is there. */
+const groupLength = 8
+
+/** Beyond this distance from the layer's origin places are no longer exact. */
+const maxDistance = 1_000_000
+
+export interface DrawnCell {
+  box: Box
+  look: GridCellLook
+  isMerged: boolean
+}
+
+interface Strip {
+  /** Cells with a background or lines. */
+  drawn: DrawnCell[]
+  /** The merged blocks that pass through the strip. */
+  spans: GridSpan[]
+  element?: HTMLElement
+}
+
+interface MergedBlock {
+  drawn: DrawnCell
+  element?: HTMLElement
+}
+
+const single = (row: number, col: number): GridSpan => ({ row, col, rowspan: 1, colspan: 1 })
+
+export const createStrips = (viewport: HTMLElement) => {
+  const page = viewport.ownerDocument
+  const clip = page.createElement('div')
+  clip.style.cssText = 'position:absolute;overflow:hidden;pointer-events:none'
+  const layer = page.createElement('div')
+  layer.style.cssText = 'position:absolute;left:0;top:0;width:0;height:0;will-change:transform'
+  clip.appendChild(layer)
+  viewport.appendChild(clip)
+
+  const strips = new Map<string, Strip>()
+  const blocks = new Map<GridSpan, MergedBlock>()
+  let origin = { x: 0, y: 0 }
+
+  /** An element of its own for painting, so that what is in it isn't painted again while the grid scrolls. */
+  const createPiece = ({ left, top, width, height }: Box) => {
+    const piece = page.createElement('div')
+    piece.className = 'excel-strip'
+    piece.style.cssText = `left:${left - origin.x}px;top:${top - origin.y}px;width:${width}px;height:${height}px;line-height:${height}px`
+    return piece
+  }
+  const addCell = (piece: HTMLElement, content: CellContent, left: number, width: number) => {
+    const cell = page.createElement('div')
+    cell.style.cssText = `width:${width}px;margin-left:${left}px`
+    content.fill(cell)
+    piece.appendChild(cell)
+  }
+
+  const buildStrip = (frame: Frame, row: number, firstColumn: number): Strip => {
+    const { config, columns } = frame
+    const drawn: DrawnCell[] = []
+    const spans: GridSpan[] = []
+    const end = Math.min(firstColumn + stripLength, columns.count)
+    const start = columns.start(firstColumn)
+    const contents: { content: CellContent; left: number; right: number }[] = []
+    for (let column = firstColumn; column < end; column++) {
+      if (!columns.size(column)) continue
+      const cell = { rowIndex: row, colIndex: column + 1 }
+      const span = config.SPAN_METHOD(cell)
+      if (span) {
+        if (!spans.includes(span)) spans.push(span)
+        continue
+      }
+      const look = config.BODY_CELL_STYLE_METHOD(cell)
+      if (look) drawn.push({ box: boxOf(frame, single(row, column + 1)), look, isMerged: false })
+      const content = config.BODY_CELL_RENDER_METHOD(cell)
+      if (!content) continue
+      const { left: spillLeft = 0, right: spillRight = 0 } = content.spill ?? {}
+      contents.push({ content, left: columns.start(column) - spillLeft, right: columns.start(column + 1) + spillRight })
+    }
+    if (!contents.length) return { drawn, spans }
+    // The piece shows nothing outside its box, so that reaches as far as its texts.
+    const left = Math.min(start, contents[0]!.left)
+    const right = Math.max(columns.start(end), contents[contents.length - 1]!.right)
+    const element = createPiece({ ...boxOf(frame, single(row, firstColumn + 1)), left, width: right - left })
+    let filledTo = left
+    for (const cell of contents) {
+      addCell(element, cell.content, cell.left - filledTo, cell.right - cell.left)
+      filledTo = cell.right
+    }
+    return { drawn, spans, element }
+  }
+  const buildBlock = (frame: Frame, span: GridSpan): MergedBlock => {
+    const box = boxOf(frame, span)
+    const cell = { rowIndex: span.row, colIndex: span.col }
+    const look = frame.config.BODY_CELL_STYLE_METHOD(cell) ?? {}
+    const content = frame.config.BODY_CELL_RENDER_METHOD(cell)
+    const element = content && createPiece(box)
+    if (element) addCell(element, content, 0, box.width)
+    return { drawn: { box, look, isMerged: true }, element }
+  }
+
+  const clear = () => {
+    strips.clear()
+    blocks.clear()
+    layer.replaceChildren()
+  }
+  /** Lets go of what is no longer in view. */
+  const keepOnly = <Key, Part extends { element?: HTMLElement }>(parts: Map<Key, Part>, seen: ReadonlySet<Key>) => {
+    for (const [key, { element }] of parts) {
+      if (seen.has(key)) continue
+      element?.remove()
+      parts.delete(key)
+    }
+  }
+
+  return {
+    /** Has everything worked out anew at the next drawing. */
+    clear,
+    /** Brings the elements of the visible cells up to date, and answers all cells that the canvas has to draw. */
+    update(frame: Frame): DrawnCell[] {
+      const { config, rows, x, y, width, height, indexWidth } = frame
+      clip.style.left = `${indexWidth}px`
+      clip.style.top = `${config.HEADER_HEIGHT}px`
+      clip.style.width = `${Math.max(0, width - indexWidth)}px`
+      clip.style.height = `${Math.max(0, height - config.HEADER_HEIGHT)}px`
+      if (Math.abs(x - origin.x) > maxDistance || Math.abs(y - origin.y) > maxDistance) {
+        clear()
+        origin = { x: Math.round(x), y: Math.round(y) }
+      }
+      const firstRow = frame.firstRow - (frame.firstRow % groupLength)
+      const endRow = Math.min(rows.count, frame.lastRow - (frame.lastRow % groupLength) + groupLength)
+      // One strip more on the left: a text that begins there may reach into the view.
+      const firstColumn = Math.max(0, (Math.floor(frame.firstColumn / stripLength) - 1) * stripLength)
+      const seenStrips = new Set<string>()
+      const seenSpans = new Set<GridSpan>()
+      const added = page.createDocumentFragment()
+      const drawn: DrawnCell[] = []
+      for (let row = firstRow; row < endRow; row++) {
+        if (!rows.size(row)) continue
+        for (let column = firstColumn; column <= frame.lastColumn; column += stripLength) {
+          const key = `${row}:${column}`
+          let strip = strips.get(key)
+          if (!strip) {
+            strip = buildStrip(frame, row, column)
+            strips.set(key, strip)
+            if (strip.element) added.appendChild(strip.element)
+          }
+          seenStrips.add(key)
+          for (const cell of strip.drawn) drawn.push(cell)
+          for (const span of strip.spans) seenSpans.add(span)
+        }
+      }
+      for (const span of seenSpans) {
+        let block = blocks.get(span)
+        if (!block) {
+          block = buildBlock(frame, span)
+          blocks.set(span, block)
+          if (block.element) added.appendChild(block.element)
+        }
+        drawn.push(block.drawn)
+      }
+      keepOnly(strips, seenStrips)
+      keepOnly(blocks, seenSpans)
+      layer.appendChild(added)
+      layer.style.transform = `translate(${origin.x - x}px, ${origin.y - y}px)`
+      return drawn
+    },
+  }
+}
