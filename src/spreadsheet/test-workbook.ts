@@ -11,7 +11,7 @@ interface TestSheet {
   /** What stands before and after the rows in the part. */
   head?: string
   tail?: string
-  /** Relationships of the part: type (the last word of its address) and target by id. */
+  /** Relationships of the part: type (its whole address, or the last word of a usual one) and target by id. */
   links?: Record<string, [type: string, target: string]>
 }
 
@@ -21,17 +21,28 @@ interface TestWorkbook {
   styles?: string
   /** The `si` elements. */
   strings?: string
+  /** Further relationships of the workbook, by id. */
+  workbookLinks?: Record<string, [type: string, target: string]>
   /** Further parts by path. */
   parts?: Record<string, string | Uint8Array>
 }
 
 const relationshipPart = (links: Record<string, [string, string]>) =>
   `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${Object.entries(links)
-    .map(([id, [type, target]]) => `<Relationship Id="${id}" Type="${office}/${type}" Target="${target}"/>`)
+    .map(
+      ([id, [type, target]]) =>
+        `<Relationship Id="${id}" Type="${type.includes('/') ? type : `${office}/${type}`}" Target="${target}"/>`,
+    )
     .join('')}</Relationships>`
 
 /** A small .xlsx file for tests, of the markup that a case is about. */
-export const createWorkbookFile = ({ sheets, styles = '', strings = '', parts = {} }: TestWorkbook): ArrayBuffer => {
+export const createWorkbookFile = ({
+  sheets,
+  styles = '',
+  strings = '',
+  workbookLinks,
+  parts = {},
+}: TestWorkbook): ArrayBuffer => {
   const texts: Record<string, string | Uint8Array> = {
     '_rels/.rels': relationshipPart({ rId1: ['officeDocument', 'xl/workbook.xml'] }),
     'xl/workbook.xml': `<workbook xmlns="${main}" xmlns:r="${office}"><sheets>${sheets
@@ -40,6 +51,7 @@ export const createWorkbookFile = ({ sheets, styles = '', strings = '', parts = 
     'xl/_rels/workbook.xml.rels': relationshipPart({
       styles: ['styles', 'styles.xml'],
       strings: ['sharedStrings', 'sharedStrings.xml'],
+      ...workbookLinks,
       ...Object.fromEntries(sheets.map((_, index) => [`s${index}`, ['worksheet', `worksheets/sheet${index}.xml`]])),
     }),
     'xl/styles.xml': `<styleSheet xmlns="${main}">${styles}</styleSheet>`,

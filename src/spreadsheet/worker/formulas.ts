@@ -192,11 +192,13 @@ export const createFormulaEvaluator = (findCell: FindCell, date1904: boolean) =>
     if (steps > maxSteps || depth > maxDepth) refuse()
   }
 
-  const cellValue = (sheet: string, row: number, column: number, depth: number): Value => {
+  const valueAt = (sheet: string, row: number, column: number, depth: number): Value => {
     step(depth)
     const cell = findCell(sheet, row, column)
-    if (cell === undefined) return undefined
-    if (cell === 'missing' || failed.has(cell) || inProgress.has(cell) || cell.t === 'e') return refuse()
+    return cell === 'missing' ? refuse() : cell && cellValue(cell, sheet, row, depth)
+  }
+  const cellValue = (cell: CellRecord, sheet: string, row: number, depth: number): Value => {
+    if (failed.has(cell) || inProgress.has(cell) || cell.t === 'e') return refuse()
     if (results.has(cell)) return results.get(cell)
     if (!needsEvaluation(cell)) {
       const { v } = cell
@@ -228,13 +230,13 @@ export const createFormulaEvaluator = (findCell: FindCell, date1904: boolean) =>
         return node.value
       case 'ref': {
         const { address, end, sheet: named = sheet } = node
-        if (!end) return cellValue(named, address.row, address.col, depth + 1)
+        if (!end) return valueAt(named, address.row, address.col, depth + 1)
         const [top, bottom] = [Math.min(address.row, end.row), Math.max(address.row, end.row)]
         const [left, right] = [Math.min(address.col, end.col), Math.max(address.col, end.col)]
         if ((bottom - top + 1) * (right - left + 1) > maxSteps - steps) refuse()
         const values: Value[] = []
         for (let r = top; r <= bottom; r++) {
-          for (let c = left; c <= right; c++) values.push(cellValue(named, r, c, depth + 1))
+          for (let c = left; c <= right; c++) values.push(valueAt(named, r, c, depth + 1))
         }
         return values
       }
@@ -279,9 +281,9 @@ export const createFormulaEvaluator = (findCell: FindCell, date1904: boolean) =>
 
   return {
     /** Writes value and text into a cell, or its formula as text. */
-    fill(cell: CellRecord, sheet: string, row: number, column: number) {
+    fill(cell: CellRecord, sheet: string, row: number) {
       try {
-        const value = cellValue(sheet, row, column, 0) ?? 0
+        const value = cellValue(cell, sheet, row, 0) ?? 0
         cell.t = typeof value === 'boolean' ? 'b' : typeof value === 'string' ? 's' : 'n'
         cell.v = value
         cell.w = formatCellValue(value, cell.z ?? 0, date1904)
@@ -312,8 +314,6 @@ export const hasOpenFormulas = (rows: ReadonlyMap<number, SheetRow>) =>
 /** Gives every formula without a value in these rows its value or its text. */
 export const fillFormulas = (rows: ReadonlyMap<number, SheetRow>, sheet: string, evaluator: FormulaEvaluator) => {
   for (const [row, { cells }] of rows) {
-    cells.forEach((cell, column) => {
-      if (cell && needsEvaluation(cell)) evaluator.fill(cell, sheet, row, column)
-    })
+    for (const cell of cells) if (cell && needsEvaluation(cell)) evaluator.fill(cell, sheet, row)
   }
 }

@@ -1,38 +1,141 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { PageReplyPayload, ParserReply, SearchReplyPayload, SheetPage } from '../protocol'
 import { createWorkbookFile } from '../test-workbook'
 import { createSpreadsheetParserContext, handleSpreadsheetWorkerRequest } from './requests'
+
+const toBytes = (text: string) => new TextEncoder().encode(text).buffer as ArrayBuffer
 
 const open = async (workbook: ArrayBuffer, fileType = 'xlsx', includeEmptySheets = false) => {
   const context = createSpreadsheetParserContext()
   const ask = (type: string, payload: object) =>
     handleSpreadsheetWorkerRequest(context, { type, payload } as Parameters<typeof handleSpreadsheetWorkerRequest>[1])
   const [reply] = await ask('parseWorkbook', { workbook, fileType, includeEmptySheets })
-  return { reply: reply!, ask }
+  const readPage = async (payload: object = {}): Promise<SheetPage> => {
+    const [answer] = await ask('parseSheet', { sheet: 0, ...payload })
+    return (answer!.payload as PageReplyPayload).sheetData
+  }
+  return { reply: reply as ParserReply, ask, readPage }
 }
 
-test('lists sheets with content and answers pages of them', async () => {
+const textCell = (place: string, text: string) => `<c r="${place}" t="inlineStr"><is><t>${text}</t></is></c>`
+
+test('lists sheets with content, and answers pages of them', async () => {
   const file = createWorkbookFile({
     sheets: [
-      {
-        name: 'First',
-        cells: '<row r="1"><c r="A1" t="inlineStr"><is><t>a &amp; b</t></is></c><c r="C1"><v>1.5</v></c></row>',
-      },
+      { name: 'First', cells: `<row r="1">${textCell('A1', 'a &amp; b')}<c r="C1"><v>1.5</v></c></row>` },
       { name: 'Blank', cells: '' },
-      { name: 'Secret', hidden: true, cells: '<row r="3"><c r="B3" t="b"><v>1</v></c></row>' },
+      { name: 'constructor', hidden: true, cells: '<row r="3"><c r="B3" t="b"><v>1</v></c></row>' },
     ],
   })
   const { reply, ask } = await open(file)
-  expect(reply).toEqual({
-    type: 'sheets',
-    payload: {
-      sheets: [
-        { id: 0, name: 'First', hidden: false, rowCount: 1, colCount: 3 },
-        { id: 1, name: 'Secret', hidden: true, rowCount: 3, colCount: 2 },
-      ],
-    },
-  })
+  const sheets = [
+    { id: 0, name: 'First', hidden: false, rowCount: 1, colCount: 3 },
+    { id: 1, name: 'constructor', hidden: true, rowCount: 3, colCount: 2 },
+  ]
+  expect(reply).toEqual({ type: 'sheets', payload: { sheets } })
   const [page] = await ask('parseSheet', { sheet: 0, sessionId: 7 })
   expect(page).toMatchObject({ payload: { sessionId: 7, sheet: 0, sheetData: { data: [['a & b', '', '1.5']] } } })
   expect(await ask('parseSheet', { sheet: 2 })).toEqual([])
   expect(await ask('unknown', {})).toEqual([])
+  const withBlank = await open(file, 'xlsx', true)
+  expect(withBlank.reply.payload).toMatchObject({ sheets: [{}, { name: 'Blank', rowCount: 0, colCount: 0 }, {}] })
+})
+
+test.each([
+  [
+    'comma-separated text',
+    'csv',
+    '\ufeffName,"a, ""b""\nc"\r\n00123,2024-01-31,123456789012345678',
+    ['Name', 'a, "b"\nc'],
+    ['00123', '2024-01-31', '123456789012345678'],
+  ],
+  ['text that names its separator', 'csv', 'sep=;\r\n1,5;=1+1\r\n', ['1,5', '=1+1'], undefined],
+  ['text that looks like another format', 'csv', 'TABLE\tPK\n<b>\t{\\rtf', ['TABLE', 'PK'], ['<b>', '{\\rtf']],
+  [
+    'an HTML table under the name of a workbook',
+    'xls',
+    '<table><tr><td>one</td><td>two</td></tr></table>',
+    ['one', 'two'],
+    undefined,
+  ],
+])('%s shows as it is written', async (_what, type, text, first, second) => {
+  const { data } = await (await open(toBytes(text), type)).readPage()
+  expect([data[0], data[1]]).toEqual([first, second])
+})
+
+const whole = createWorkbookFile({ sheets: [{ name: 'A', cells: `<row>${textCell('A1', 'x')}</row>` }] })
+test.each([
+  ['a file cut short', whole.slice(0, 900), 'damaged'],
+  ['an empty file', new ArrayBuffer(0), 'damaged'],
+  ['a PDF under the name of a workbook', toBytes('%PDF-1.7 …'), 'not-a-spreadsheet'],
+])('%s is refused with its reason', async (_what, bytes, reason) => {
+  expect((await open(bytes)).reply).toMatchObject({ type: 'parseError', payload: { reason } })
+})
+
+test('a large sheet opens with its first rows and is complete when it is read to its end', async () => {
+  const rowCount = 24_000
+  const rows = Array.from({ length: rowCount }, (_, row) => {
+    const columns = ['A', 'B', 'C'].map(column => textCell(`${column}${row + 1}`, `a text in row ${row + 1}`)).join('')
+    return `<row r="${row + 1}"${row === 20_000 ? ' ht="30"' : ''}>${columns}</row>`
+  }).join('')
+  const file = createWorkbookFile({
+    sheets: [
+      {
+        name: 'Long',
+        head: '<dimension ref="A1:C9000"/>',
+        cells: rows,
+        tail: '<mergeCells><mergeCell ref="A1:C1"/></mergeCells>',
+      },
+    ],
+  })
+  const { readPage, ask } = await open(file)
+  const first = await readPage()
+  expect(first).toMatchObject({
+    data: { length: 500 },
+    merge: [],
+    meta: { complete: false, endRow: 500, totalCols: 3 },
+  })
+  const complete = await readPage({ whole: true })
+  expect(complete.meta).toMatchObject({ complete: true, totalRows: rowCount })
+  expect(complete.structure!.merge).toEqual([{ row: 0, col: 0, rowspan: 1, colspan: 3 }])
+  expect((complete.structure!.rowHeights as Float32Array)[20_000]).toBe(40)
+  const last = await readPage({ startRow: 23_500 })
+  expect(last.data[499]![2]).toBe('a text in row 24000')
+  expect(last.structure).toBeUndefined()
+  const [found] = await ask('searchWorkbook', { requestId: 3, query: 'row 23999' })
+  expect(found!.payload).toMatchObject({ requestId: 3, matches: [{ row: 23_998, col: 0 }, { col: 1 }, { col: 2 }] })
+})
+
+test('search takes the query literally and stops at its limit', async () => {
+  const cells = ['ababab', 'a cat.', 'concat', '125', '1.5', 'two  words'].map(
+    (text, row) => `<row>${textCell(`A${row + 1}`, text)}</row>`,
+  )
+  const { ask } = await open(createWorkbookFile({ sheets: [{ name: 'A', cells: cells.join('') }] }))
+  const find = async (query: string, options: object = {}) => {
+    const [reply] = await ask('searchWorkbook', { query, ...options })
+    return (reply!.payload as SearchReplyPayload).matches.map(({ row, matchText }) => `${row}${matchText}`)
+  }
+  expect(await find('AB')).toEqual(['0ab', '0ab', '0ab'])
+  expect(await find('AB', { caseSensitive: true })).toEqual([])
+  expect(await find('ab', { maxMatches: 2.5 })).toHaveLength(2)
+  expect(await find('1.5')).toEqual(['41.5'])
+  expect(await find('cat', { wholeWord: true })).toEqual(['1cat'])
+  expect(await find('  two   words ')).toEqual([])
+  expect(await find('  ')).toEqual([])
+})
+
+test('broken merges are repaired with one warning', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const merges = ['A1:B2', 'A1:B2', 'B2:C3', 'D1:F9', 'A9:A8', 'Z9:Z10']
+    .map(ref => `<mergeCell ref="${ref}"/>`)
+    .join('')
+  const cells = `<row r="1"><c r="A1"><v>1</v></c></row><row r="4"><c r="E4"><v>1</v></c></row>`
+  const { readPage } = await open(
+    createWorkbookFile({ sheets: [{ name: 'A', cells, tail: `<mergeCells>${merges}</mergeCells>` }] }),
+  )
+  expect((await readPage()).merge).toEqual([
+    { row: 0, col: 0, rowspan: 2, colspan: 2 },
+    { row: 0, col: 3, rowspan: 4, colspan: 2 },
+  ])
+  expect(warn.mock.calls.flat().filter(text => String(text).includes('merge metadata'))).toHaveLength(1)
 })

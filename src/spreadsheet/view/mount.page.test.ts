@@ -1,0 +1,180 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import {
+  findSearchProvider,
+  findViewStateProvider,
+  findZoomProvider,
+  type RenderContext,
+  type RenderedView,
+} from '../../viewer'
+import { createWorkbookFile } from '../test-workbook'
+import { mountSpreadsheetView } from './mount'
+
+const mounted: RenderedView[] = []
+afterEach(async () => {
+  for (const view of mounted.splice(0)) await view.unmount?.()
+  document.body.replaceChildren()
+})
+
+/** Shows a file in a shadow root, as the viewer does. */
+const show = async (file: ArrayBuffer, type = 'xlsx', options: RenderContext['options'] = {}) => {
+  const host = document.body.appendChild(document.createElement('div'))
+  host.style.cssText = 'width:800px;height:500px'
+  const target = document.createElement('div')
+  target.style.height = '100%'
+  host.attachShadow({ mode: 'open' }).appendChild(target)
+  const context = { options: { locale: 'en', ...options }, filename: `a.${type}`, registerThumbnailAdapter() {} }
+  const view = await mountSpreadsheetView(file, target, type, context as unknown as RenderContext)
+  mounted.push(view)
+  const root = view.$el as HTMLElement
+  return { root, target, find: (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)] }
+}
+
+const textRow = (row: number, ...texts: string[]) =>
+  `<row r="${row}">${texts.map((text, column) => `<c r="${'ABCDEF'[column]}${row}" t="inlineStr"><is><t>${text}</t></is></c>`).join('')}</row>`
+
+const longSheet = Array.from({ length: 3000 }, (_, row) =>
+  textRow(row + 1, `first ${row + 1}`, `second ${row + 1}`),
+).join('')
+const book = createWorkbookFile({
+  sheets: [
+    { name: 'Hidden', hidden: true, cells: textRow(1, 'secret') },
+    { name: 'Long', cells: longSheet, tail: '<mergeCells><mergeCell ref="A1:B40"/></mergeCells>' },
+    { name: 'Other', cells: textRow(7, 'here too', '<b>no markup</b>'.replace(/</g, '&lt;')) },
+  ],
+})
+
+const texts = (find: (selector: string) => HTMLElement[]) => find('.excel-cell').map(cell => cell.textContent)
+
+test('the first visible sheet shows, and a tab leads to another', async () => {
+  const { find } = await show(book)
+  expect(find('.sheet-tab').map(tab => [tab.textContent, tab.classList.contains('active')])).toEqual([
+    ['Long', true],
+    ['Other', false],
+  ])
+  await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
+  expect(find('.summary')[0]!.textContent).toContain('3,000 rows, 2 columns')
+  find('.sheet-tab')[1]!.click()
+  await vi.waitFor(() => expect(texts(find)).toEqual(['here too', '<b>no markup</b>']))
+})
+
+test('rows come while the reader scrolls, and a merged cell stays whole', async () => {
+  const { find } = await show(book)
+  const grid = find('.excel-grid')[0]!
+  await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
+  grid.scrollTop = 600
+  await vi.waitFor(() => expect(texts(find)).toContain('second 45'))
+  expect(texts(find)).toContain('first 1')
+  grid.scrollTop = grid.scrollHeight
+  await vi.waitFor(() => expect(texts(find)).toContain('second 3000'))
+  expect(texts(find)).not.toContain('first 1')
+})
+
+test('a search leads through all sheets and marks what it found', async () => {
+  const { root, find } = await show(book)
+  const search = findSearchProvider(root)!
+  const state = await search.search('HERE', {})
+  expect(state).toMatchObject({ total: 1, current: { text: 'here', anchor: { label: 'Other!A7' } } })
+  await vi.waitFor(() =>
+    expect(find('[data-spreadsheet-search="active"]').map(cell => cell.textContent)).toEqual(['here too']),
+  )
+  await search.search('first 299', {})
+  expect(await search.previous!()).toMatchObject({ total: 11, currentIndex: 10 })
+  await vi.waitFor(() => expect(find('[data-spreadsheet-search="active"]')[0]?.dataset.spreadsheetRow).toBe('2998'))
+  expect(await search.clear!()).toMatchObject({ total: 0, currentIndex: -1 })
+  await vi.waitFor(() => expect(find('[data-spreadsheet-search]')).toEqual([]))
+})
+
+test('sheet, place and zoom are restored; a range that isn’t there is refused', async () => {
+  const first = await show(book)
+  await findZoomProvider(first.root)!.setZoom(1.5)
+  const grid = first.find('.excel-grid')[0]!
+  grid.scrollTop = 9000
+  await vi.waitFor(() => expect(texts(first.find)).toContain('first 305'))
+  const kept = findViewStateProvider(first.root)!.getState()
+
+  const second = await show(book)
+  const provider = findViewStateProvider(second.root)!
+  second.find('.sheet-tab')[1]!.click()
+  expect(await provider.applyState!(kept)).toMatchObject({
+    scale: 1.5,
+    scroll: { top: 9000 },
+    spreadsheet: { sheetId: 1, status: 'idle' },
+  })
+  const range = { sheetId: 2, startRow: 6, startCol: 0, endRow: 6, endCol: 1 }
+  expect(await provider.applyState!({ spreadsheet: { range } })).toMatchObject({
+    spreadsheet: { status: 'applied', range },
+  })
+  for (const wrong of [{ endRow: 7 }, { endRow: 1048576 }, { sheetId: 0 }]) {
+    const answer = await provider.applyState!({ spreadsheet: { range: { ...range, ...wrong } } })
+    expect(answer).toMatchObject({ spreadsheet: { status: 'rejected' } })
+  }
+})
+
+test('a tap and the arrow keys select cells, and focus nothing that could be typed into', async () => {
+  const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  const { root, find } = await show(book)
+  const grid = find('.excel-grid')[0]!
+  const { left, top } = grid.getBoundingClientRect()
+  find('.sheet-tab')[1]!.click()
+  await vi.waitFor(() => expect(texts(find)).toContain('here too'))
+  grid.focus()
+  grid.dispatchEvent(
+    new PointerEvent('click', { clientX: left + 80, clientY: top + 34 + 6 * 20 + 5, pointerType: 'touch' }),
+  )
+  const press = (key: string, change: KeyboardEventInit = {}) =>
+    grid.dispatchEvent(new KeyboardEvent('keydown', { key, ...change }))
+  press('ArrowRight', { shiftKey: true })
+  press('c', { ctrlKey: true })
+  await vi.waitFor(() => expect(copied).toHaveBeenCalledWith('here too\t<b>no markup</b>'))
+  expect((root.getRootNode() as ShadowRoot).activeElement).toBe(grid)
+  expect(find('input, textarea, [contenteditable]')).toEqual([])
+})
+
+test('a double click opens a picture, and Escape leads back', async () => {
+  const marker = (name: string, at: number) => `<${name}><col>${at}</col><row>${at}</row></${name}>`
+  const { root, find } = await show(
+    createWorkbookFile({
+      sheets: [{ name: 'A', cells: textRow(1, 'x'), links: { d: ['drawing', '../drawings/drawing1.xml'] } }],
+      parts: {
+        'xl/drawings/drawing1.xml': `<wsDr><twoCellAnchor>${marker('from', 1)}${marker('to', 3)}<blip r:embed="p"/></twoCellAnchor></wsDr>`,
+        'xl/drawings/_rels/drawing1.xml.rels':
+          '<Relationships><Relationship Id="p" Type="image" Target="../media/a.svg"/></Relationships>',
+        'xl/media/a.svg': '<svg xmlns="http://www.w3.org/2000/svg"/>',
+      },
+    }),
+  )
+  await vi.waitFor(() => expect(find('.excel-image')).toHaveLength(1))
+  const [grid, picture, lightbox] = ['.excel-grid', '.excel-image', '.excel-image-lightbox'].map(name => find(name)[0]!)
+  grid!.focus()
+  const { left, top } = picture!.getBoundingClientRect()
+  const click = (x: number) =>
+    grid!.dispatchEvent(
+      new MouseEvent('dblclick', { clientX: left + x, clientY: top + 5, bubbles: true, composed: true }),
+    )
+  click(-5)
+  expect(lightbox!.dataset.open).toBe('false')
+  click(5)
+  expect([lightbox!.dataset.open, lightbox!.dataset.imageId]).toEqual(['true', 'p'])
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
+  expect(lightbox!.dataset.open).toBe('false')
+  expect((root.getRootNode() as ShadowRoot).activeElement).toBe(grid)
+})
+
+test.each([
+  ['with a worker whose script is missing', 'auto' as const],
+  ['in the page', false],
+])('a workbook opens %s', async (_how, worker) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const spreadsheet = { worker, workerUrl: '/nowhere.js', workerAutoThreshold: 0 }
+  const { find } = await show(book, 'xlsx', { spreadsheet })
+  await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
+})
+
+test('a file that can’t be read fails with words for the reader, and leaves nothing running', async () => {
+  const terminated = vi.spyOn(Worker.prototype, 'terminate')
+  await expect(show(book.slice(0, 500))).rejects.toMatchObject({
+    paxelErrorMessage: 'This workbook is damaged and can’t be read.',
+  })
+  await expect(show(book, 'xlsx', { spreadsheet: { worker: true, workerUrl: '/nowhere.js' } })).rejects.toThrow()
+  expect(terminated).toHaveBeenCalledOnce()
+})

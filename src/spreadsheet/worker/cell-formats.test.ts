@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import type { PageReplyPayload } from '../protocol'
+import { createWorkbookFile } from '../test-workbook'
+import { applyTint, INDEXED_PALETTE } from './colors'
+import { createSpreadsheetParserContext, parseSpreadsheetSheet, parseSpreadsheetWorkbook } from './requests'
+
+const readPage = async (file: ArrayBuffer) => {
+  const context = createSpreadsheetParserContext()
+  await parseSpreadsheetWorkbook(context, file, { fileType: 'xlsx' })
+  const [reply] = await parseSpreadsheetSheet(context, { sheet: 0 })
+  return (reply!.payload as PageReplyPayload).sheetData
+}
+
+const styles = `
+  <numFmts><numFmt numFmtId="400" formatCode="0.0&quot; kg&quot;"/></numFmts>
+  <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><u/><sz val="12"/><color rgb="FF00B050"/><name val="Arial"/></font></fonts>
+  <fills><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill>
+    <fill><patternFill patternType="solid"><fgColor theme="4" tint="0.4"/></patternFill></fill>
+    <fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill></fills>
+  <borders><border/><border><top style="medium"><color indexed="64"/></top></border></borders>
+  <cellStyleXfs><xf numFmtId="0" fontId="0"/></cellStyleXfs>
+  <cellXfs><xf xfId="0"/><xf numFmtId="14" xfId="0"/><xf numFmtId="400" fontId="1" fillId="2" borderId="1" xfId="0"><alignment horizontal="right" wrapText="1"/></xf><xf fillId="3" xfId="0"/></cellXfs>`
+
+test('values show in their formats, cells in their styles', async () => {
+  const page = await readPage(
+    createWorkbookFile({
+      styles,
+      strings:
+        '<si><t>plain</t></si><si><r><rPr><b/><color rgb="FFFF0000"/></rPr><t>red </t></r><r><t>and not</t></r></si>',
+      sheets: [
+        {
+          name: 'A',
+          head: '<sheetFormatPr defaultRowHeight="15"/><cols><col min="2" max="2" width="20"/><col min="3" max="3" hidden="1"/></cols>',
+          cells: `<row r="1" ht="30"><c r="A1" s="1"><v>45322</v></c><c r="B1" s="2"><v>2.25</v></c><c r="C1" t="s"><v>1</v></c><c r="D1" t="e"><v>#N/A</v></c></row>`,
+        },
+      ],
+    }),
+  )
+  expect(page.data).toEqual([['1/31/24', '2.3 kg', 'red and not', '#N/A']])
+  expect(page.cell['0-1']).toEqual({
+    className: 'htRight htWrap',
+    style: {
+      backgroundColor: `#${applyTint('4472C4', 0.4)}`,
+      color: '#00B050',
+      fontWeight: 'bold',
+      fontSize: '16px',
+      fontFamily: 'Arial',
+      textDecoration: 'underline',
+      borderTopWidth: '2px',
+      borderTopStyle: 'solid',
+      borderTopColor: '#000000',
+    },
+  })
+  expect(page.cell['0-2']!.richText).toEqual([{ text: 'red ', color: '#FF0000', bold: true }, { text: 'and not' }])
+  expect(page.structure).toMatchObject({
+    colWidths: [undefined, 140, 0, undefined],
+    rowHeights: new Float32Array([40]),
+  })
+})
+
+test('a table is banded below what the author of a cell chose', async () => {
+  const cells = [1, 2, 3, 4].map(
+    row => `<row r="${row}"><c r="A${row}"><v>1</v></c><c r="B${row}" s="${row === 2 ? 3 : 0}"><v>1</v></c></row>`,
+  )
+  const page = await readPage(
+    createWorkbookFile({
+      styles,
+      sheets: [{ name: 'A', cells: cells.join(''), links: { t: ['table', '../tables/table1.xml'] } }],
+      parts: {
+        'xl/tables/table1.xml':
+          '<table ref="A1:B4"><tableColumns><tableColumn/><tableColumn/></tableColumns><tableStyleInfo name="TableStyleMedium9" showRowStripes="1"/></table>',
+      },
+    }),
+  )
+  const [accent, light, lighter] = [0, 0.6, 0.8].map(tint => (tint ? `#${applyTint('4472C4', tint)}` : '#4472C4'))
+  const fills = (column: number) => [0, 1, 2, 3].map(row => page.cell[`${row}-${column}`]!.style.backgroundColor)
+  expect(fills(0)).toEqual([accent, light, lighter, light])
+  expect(fills(1)).toEqual([accent, '#FF0000', lighter, light])
+  expect(page.cell['0-0']!.style).toMatchObject({ color: '#FFFFFF', fontWeight: 'bold' })
+})
+
+test('tints lead to black and white, and the palette knows the system colours', () => {
+  expect([applyTint('FF66CC', -1), applyTint('FF66CC', 1)]).toEqual(['000000', 'FFFFFF'])
+  expect([10, 63, 64, 65].map(index => INDEXED_PALETTE[index])).toEqual(['FF0000', '333333', '000000', 'FFFFFF'])
+})
