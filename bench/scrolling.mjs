@@ -24,7 +24,8 @@ const scroll = async () => {
   }
   const start = performance.now()
   grid.scrollTop = grid.scrollHeight
-  const isEndShown = () => [...grid.querySelectorAll('.excel-cell')].some(cell => cell.textContent?.includes('Customer'))
+  const isEndShown = () =>
+    [...grid.querySelectorAll('.excel-cell')].some(cell => cell.textContent?.includes('Customer'))
   do await new Promise(requestAnimationFrame)
   while (!isEndShown())
   frames.sort((a, b) => a - b)
