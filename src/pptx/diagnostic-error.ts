@@ -24,7 +24,7 @@ export interface PptxDiagnosticError {
 }
 
 /** What anything that was thrown says, in one text. */
-export const diagnosticDetailText = (cause: unknown): string => {
+const diagnosticDetailText = (cause: unknown): string => {
   if (cause === undefined || cause === null) return ''
   if (typeof cause === 'string') return cause
   const { message } = cause as { message?: unknown }
@@ -49,7 +49,7 @@ export const createPptxDiagnosticError = (
   detail: diagnosticDetailText(cause),
 })
 
-export const isDiagnosticError = (value: unknown): value is PptxDiagnosticError =>
+const isDiagnosticError = (value: unknown): value is PptxDiagnosticError =>
   (value as PptxDiagnosticError | null)?.name === 'PptxDiagnosticError'
 
 /** Keeps a diagnostic as it is and wraps anything else. */

@@ -74,5 +74,3 @@ const readDataUrl = async (url: string) => {
     reader.readAsDataURL(blob)
   })
 }
-
-export type MediaUrls = ReturnType<typeof createMediaUrls>

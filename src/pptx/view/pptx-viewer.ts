@@ -9,9 +9,9 @@ import { createMediaUrls } from './media-urls'
 import { scopeGlobalCss } from './slide-css'
 import { createSlideList } from './slide-list'
 import { createSlideSanitizer } from './slide-sanitizer'
-import { slideshowStyle, viewerStyle } from './style'
+import { slideGap, slideshowStyle, viewerStyle } from './style'
 
-export interface PptxViewerSettings {
+interface PptxViewerSettings {
   buffer: ArrayBuffer
   target: HTMLElement
   createWorker(): Worker
@@ -24,7 +24,8 @@ export interface PptxViewerSettings {
   onComplete(): void
   /** Nothing of the presentation can be shown. */
   onError(error: PptxDiagnosticError): void
-  onLayout?(): void
+  /** The slides show at another size. */
+  onZoom(): void
 }
 
 /** What the page asks of its worker. */
@@ -32,9 +33,6 @@ const engineOptions: EngineOptions = { themeProcess: true, mediaProcess: true, s
 
 const smallestZoom = 25
 const largestZoom = 300
-/** Room around and between slides, in pixels of a slide. */
-const gap = 50
-
 const createElement = (page: Document, tag: string, className: string, ...children: (Node | string)[]) => {
   const element = page.createElement(tag)
   element.className = className
@@ -61,6 +59,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
   let thumbnail: { url: string; image?: HTMLElement } | undefined
   /** The reader's zoom over the fit; 1 shows whole slides. */
   let zoom = 1
+  let shownScale = 0
   let frame = 0
   let readable = false
   let announced = false
@@ -74,29 +73,32 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
       const slide = sanitizer.sanitizeSlide(media.resolvePictures(markup))
       media.attach(slide)
       renumberBullets(slide)
-      return slide
-    },
-    onMount(slide) {
       if (charts) markChartPlaceholders(charts.MsgQueue, slide)
+      return slide
     },
   })
 
   const fitScale = () => Math.min(1, (target.clientWidth || size.width) / size.width)
-  const smallestScale = () => Math.min(smallestZoom / 100, fitScale())
-  const scale = () => Math.min(largestZoom / 100, Math.max(smallestScale(), fitScale() * zoom))
+  /** Percent. Slides that are wider than four screens may get smaller than usual, so that they fit. */
+  const zoomLimits = () => [Math.min(smallestZoom, Math.floor(fitScale() * 100)), largestZoom] as const
+  const withinLimits = (percent: number) => Math.min(zoomLimits()[1], Math.max(zoomLimits()[0], percent))
+  const scale = () => withinLimits(fitScale() * zoom * 100) / 100
 
   const layOut = () => {
     view.cancelAnimationFrame(frame)
     frame = 0
     if (presenter) return presenter()
     const factor = scale()
-    const height = slides.length * (size.height + gap) - gap
+    const height = slides.length * (size.height + slideGap) - slideGap
     content.style.width = `${size.width}px`
     content.style.transform = `scale(${factor})`
     scaleBox.style.width = `${Math.floor(size.width * factor)}px`
     scaleBox.style.height = `${Math.ceil(Math.max(0, height) * factor)}px`
+    // What is behind the slides reaches down to the end of the view.
+    target.style.minHeight = `${slides.scroller?.clientHeight ?? 0}px`
     slides.schedule()
-    settings.onLayout?.()
+    if (factor !== shownScale) settings.onZoom()
+    shownScale = factor
   }
   const scheduleLayout = () => {
     frame ||= view.requestAnimationFrame(layOut)
@@ -236,11 +238,11 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     get zoomPercent() {
       return Math.round(scale() * 100)
     },
-    get smallestZoomPercent() {
-      return Math.floor(smallestScale() * 100)
+    get zoomLimits() {
+      return zoomLimits()
     },
     setZoom(percent: number) {
-      zoom = percent / 100 / fitScale()
+      zoom = withinLimits(percent) / 100 / fitScale()
       layOut()
     },
     /** Hands the layout over to someone else, or takes it back. */

@@ -1,6 +1,6 @@
 // The presentation as the core sees it: a shell around the slides, with what the viewer's toolbar and keys ask of it.
 
-import { createTranslator, type Translator } from '../../locales'
+import { createTranslator } from '../../locales'
 import {
   attachErrorMessage,
   createNotifier,
@@ -11,98 +11,21 @@ import {
   resolvePptxWorkerUrl,
   resolveViewerAssetUrl,
   unregisterZoomProvider,
-  type ZoomProvider,
-  type ZoomState,
 } from '../../viewer'
 import { createPptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
 import { formatPptxDiagnostic } from './error-message'
 import { createPptxExportAdapter, createPptxThumbnailAdapter } from './handing-on'
 import { openPptxViewer, type PptxViewer } from './pptx-viewer'
-import { createSlideshow, type SlideshowState } from './slideshow'
+import { createSlideshow } from './slideshow'
 import { listenToSlideshowKeys } from './slideshow-keys'
 import { shellStyle } from './style'
+import { createSurroundings } from './surroundings'
+import { createZoomProvider } from './zoom-provider'
 
 const largestFile = 160 * 1024 * 1024
 /** Up to so many slides are there a moment after the first, so they are announced together; these milliseconds at most. */
 const shortDeck = 20
 const patience = 300
-const zoomStep = 15
-const zoomRange = { least: 25, most: 300 }
-
-const buildShell = (page: Document, translate: Translator) => {
-  const create = <Tag extends keyof HTMLElementTagNameMap>(
-    tag: Tag,
-    className: string,
-    ...children: (Node | string)[]
-  ) => {
-    const element = page.createElement(tag)
-    element.className = className
-    element.append(...children)
-    return element
-  }
-  const loading = create(
-    'div',
-    'pptx-loading',
-    create('span', 'pptx-loading-dot'),
-    create('span', '', translate('presentation.state.loading')),
-  )
-  loading.setAttribute('aria-live', 'polite')
-  const label = create('span', '', translate('presentation.slideshow.start'))
-  const button = create(
-    'button',
-    'pptx-slideshow-button',
-    create('span', 'pptx-slideshow-button-glyph', '▶'),
-    label,
-    create('span', 'pptx-slideshow-button-key', 'F5 / P'),
-  )
-  button.type = 'button'
-  button.hidden = true
-  const surface = create('div', 'pptx-render-surface is-loading')
-  const shell = create('div', 'pptx-viewer-shell', loading, button, surface)
-  shell.dataset.viewerZoomProvider = 'pptx'
-  return {
-    shell,
-    surface,
-    button,
-    showReady() {
-      loading.remove()
-      surface.classList.remove('is-loading')
-      button.hidden = false
-    },
-    showSlideshow({ active }: SlideshowState) {
-      button.setAttribute('aria-pressed', String(active))
-      label.textContent = translate(active ? 'presentation.slideshow.exit' : 'presentation.slideshow.start')
-    },
-  }
-}
-
-const createZoomProvider = (viewer: PptxViewer, subscribe: ZoomProvider['subscribe']): ZoomProvider => {
-  const getState = (): ZoomState => {
-    const percent = viewer.zoomPercent
-    const least = Math.min(zoomRange.least, viewer.smallestZoomPercent)
-    return {
-      scale: percent / 100,
-      label: `${percent}%`,
-      canZoomIn: percent < zoomRange.most,
-      canZoomOut: percent > least,
-      canReset: percent !== 100,
-      minScale: least / 100,
-      maxScale: zoomRange.most / 100,
-    }
-  }
-  const setPercent = (percent: number) => {
-    viewer.setZoom(Math.min(zoomRange.most, Math.max(viewer.smallestZoomPercent, percent)))
-    return getState()
-  }
-  return {
-    getState,
-    subscribe,
-    setZoom: scale => setPercent(scale * 100),
-    zoomIn: () => setPercent(viewer.zoomPercent + zoomStep),
-    zoomOut: () => setPercent(viewer.zoomPercent - zoomStep),
-    resetZoom: () => setPercent(100),
-  }
-}
 
 const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContext, page: Document) => {
   const copied = presentation?.workerUrl
@@ -138,7 +61,7 @@ export const renderPresentation = async (
   const page = target.ownerDocument
   const { options, signal } = context
   const translate = createTranslator(options)
-  const { shell, surface, button, showReady, showSlideshow } = buildShell(page, translate)
+  const { shell, surface, button, showReady, showSlideshow } = createSurroundings(page, translate)
   const style = page.createElement('style')
   style.textContent = shellStyle
   target.replaceChildren(style, shell)
@@ -195,11 +118,7 @@ export const renderPresentation = async (
           resolve()
         },
         onError: reject,
-        onLayout() {
-          // The desk behind the slides reaches down to the end of the view.
-          shell.style.minHeight = `${viewer?.slides.scroller?.clientHeight ?? 0}px`
-          zoomChanges.emit()
-        },
+        onZoom: zoomChanges.emit,
       })
       viewer = opened
       slideshow = createSlideshow({

@@ -12,18 +12,16 @@ interface SlideRecord {
   element?: HTMLElement
 }
 
-export interface SlideListSettings {
+interface SlideListSettings {
   content: HTMLElement
-  /** Makes a slide's element of its markup. */
+  /** Makes a slide's element of its markup, for the first time or again. */
   createSlide(markup: string): HTMLElement
-  /** A slide stands in the page, for the first time or again. */
-  onMount(slide: HTMLElement): void
 }
 
 /** Slides that are mounted in any case, from the first on. */
 const initialSlides = 3
 /** Slides that may be mounted at once. */
-export const mostMounted = 19
+const mostMounted = 19
 /** How far beyond the visible part slides are mounted, in heights of that part. */
 const overscan = 1.5
 /** Milliseconds that mounting may take of one frame. */
@@ -35,7 +33,7 @@ const scrolls = (element: Element) => {
 }
 
 /** The element around this one that scrolls it, across the borders of shadow trees; undefined when the window does. */
-export const findScroller = (element: Element): Element | undefined => {
+const findScroller = (element: Element): Element | undefined => {
   const around = (inner: Element) => inner.parentElement ?? (inner.getRootNode() as Partial<ShadowRoot>).host
   const { body, documentElement } = element.ownerDocument
   for (let outer = around(element); outer && outer !== body && outer !== documentElement; outer = around(outer)) {
@@ -46,7 +44,7 @@ export const findScroller = (element: Element): Element | undefined => {
 
 const isCovered = ({ slot }: SlideRecord) => slot.querySelector(':scope > .qv-print-mask-canvas') !== null
 
-export const createSlideList = ({ content, createSlide, onMount }: SlideListSettings) => {
+export const createSlideList = ({ content, createSlide }: SlideListSettings) => {
   const view = content.ownerDocument.defaultView!
   const scroller = findScroller(content)
   const records: SlideRecord[] = []
@@ -66,7 +64,6 @@ export const createSlideList = ({ content, createSlide, onMount }: SlideListSett
     record.text.remove()
     // What a reader has drawn over the slide stays above it.
     record.slot.prepend(record.element)
-    onMount(record.element)
     shrinkTextToFit(record.element.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']"))
   }
   const unmount = (record: SlideRecord) => {
@@ -75,23 +72,19 @@ export const createSlideList = ({ content, createSlide, onMount }: SlideListSett
     record.element = undefined
   }
 
-  const visibleBand = () => {
-    const { top, height } = scroller?.getBoundingClientRect() ?? { top: 0, height: view.innerHeight }
-    const margin = Math.max(1, height) * overscan
-    return { top: top - margin, bottom: top + height + margin }
-  }
-
-  /** The slides to mount, the most urgent first. */
+  /** The slides to mount: the first ones, then those that are seen, then those around them. */
   const findWanted = () => {
     if (presented) return records.filter(({ number }) => presented!.includes(number))
-    const band = visibleBand()
-    const byDistance = records
+    const seen = scroller?.getBoundingClientRect() ?? { top: 0, bottom: view.innerHeight }
+    const margin = Math.max(1, seen.bottom - seen.top) * overscan
+    const near = records
       .map(record => {
         const { top, bottom } = record.slot.getBoundingClientRect()
-        return { record, distance: Math.max(0, band.top - bottom, top - band.bottom) }
+        return { record, distance: Math.max(0, seen.top - bottom, top - seen.bottom) }
       })
       .sort((one, other) => one.distance - other.distance)
-    const near = byDistance.filter(({ distance }, index) => distance === 0 || index === 0).map(({ record }) => record)
+      .filter(({ distance }, index) => distance <= margin || index === 0)
+      .map(({ record }) => record)
     return [...new Set([...records.slice(0, initialSlides), ...near])].slice(0, mostMounted)
   }
 
@@ -156,5 +149,3 @@ export const createSlideList = ({ content, createSlide, onMount }: SlideListSett
     },
   }
 }
-
-export type SlideList = ReturnType<typeof createSlideList>

@@ -54,5 +54,3 @@ export const createSlideSanitizer = (page: Document, notice: string) => {
     },
   }
 }
-
-export type SlideSanitizer = ReturnType<typeof createSlideSanitizer>

@@ -1,6 +1,9 @@
 // The looks of the view: how the worker's markup lies on a slide, the viewer's own elements, the shell, and paper.
 
 const all = 'top: 0; right: 0; bottom: 0; left: 0;'
+/** Room between slides, in pixels of a slide. */
+export const slideGap = 50
+
 const slideMarkup = '.korvel-pptx-content'
 
 /** Three bars in the middle: here is a chart that can't be drawn. */
@@ -45,7 +48,6 @@ ${slideMarkup} .v-down { justify-content: flex-end; }
 ${slideMarkup} .slide-prgrph { display: flex; flex: none; box-sizing: border-box; inline-size: 100%; }
 ${slideMarkup} .pptx-text { flex: 1 1 0; min-width: 0; white-space: pre-wrap; overflow-wrap: break-word; tab-size: 96px; }
 ${slideMarkup} [data-pptx-wrap='none'] .pptx-text { flex: none; white-space: pre; }
-${slideMarkup} [data-pptx-wrap='none'] { align-items: center; }
 ${slideMarkup} .pptx-centered .slide-prgrph { inline-size: auto; align-self: center; }
 ${slideMarkup} .pptx-bullet { flex: none; white-space: pre; }
 ${slideMarkup} .pptx-marker { flex: none; }
@@ -81,7 +83,7 @@ export const viewerStyle = `${slideStyle}
   height: var(--korvel-pptx-slide-height);
   contain: strict;
   content-visibility: auto;
-  margin-bottom: 50px;
+  margin-bottom: ${slideGap}px;
   background: #fff;
   box-shadow: 0 2px 12px rgba(15, 23, 42, .18);
 }
@@ -175,8 +177,7 @@ ${shell} {
   --pptx-edge: rgba(20, 35, 53, .12);
   position: relative;
   box-sizing: border-box;
-  min-height: 100%;
-  padding: 24px 20px;
+  padding: 0 20px;
   background: var(--paxel-render-surface-background, var(--pptx-background));
   color: var(--pptx-text);
   font-family: Aptos, "Segoe UI", "PingFang SC", "Microsoft YaHei", sans-serif;
@@ -185,8 +186,11 @@ ${shell} {
 @media (prefers-color-scheme: dark) {
   [data-viewer-theme="system"] ${shell}, :host([data-viewer-theme="system"]) ${shell} { ${dark} }
 }
-@media (max-width: 600px) { ${shell} { padding: 8px; } }
-.pptx-render-surface { min-height: 240px; }
+.pptx-render-surface { box-sizing: border-box; padding: 24px 0; }
+@media (max-width: 600px) {
+  ${shell} { padding: 0 8px; }
+  .pptx-render-surface { padding: 8px 0; }
+}
 .pptx-loading, .pptx-slideshow-button {
   position: sticky;
   top: 12px;

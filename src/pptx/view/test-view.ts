@@ -9,7 +9,7 @@ const workerUrl = new URL('../worker/pptx.worker.ts', import.meta.url).href
 
 export const options = { locale: 'en-US', presentation: { workerUrl, workerType: 'module' } }
 
-export interface Shown {
+interface Shown {
   target: HTMLElement
   scroller: HTMLElement
   view: RenderedView

@@ -16,7 +16,7 @@ import { find, toFraction, toNumber, type XmlElement } from './xml'
 const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '❖', Ø: '➢', ü: '✔', à: '→', è: '➔' }
 
 /** A bullet character as a web view without symbol fonts shows it. */
-export const symbolBullet = (typeface: string, character: string) => {
+const symbolBullet = (typeface: string, character: string) => {
   const known = symbols[character]
   if (known || !/^(?:wingdings|webdings|symbol)/i.test(typeface)) return known ?? character
   // Symbol fonts keep their characters in a private area, above their codes.

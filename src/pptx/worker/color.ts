@@ -141,6 +141,12 @@ const baseColor = ({ name, attributes }: XmlElement, palette: Palette, placehold
   }
 }
 
+/** A colour of the theme by the name of its role, such as "hlink". */
+export const resolveSchemeColor = (name: string, palette: Palette) => {
+  const color = schemeColor(name, palette)
+  return color && toHex(color)
+}
+
 /**
  * The colour that an element holds, as "#rrggbb" or, when it lets something through, "#rrggbbaa". `placeholder` is the
  * colour that a theme's own styles leave open. Undefined when the element holds no colour that we can tell.

@@ -22,7 +22,7 @@ const largestLength = 2_147_483_647
 const isLength = (value: number) => Number.isFinite(value) && Math.abs(value) <= largestLength
 
 /** The offset and extent of an `a:xfrm`-like element in the file's own unit; undefined unless it has an area. */
-export const readXfrmBox = (element: XmlElement | undefined): Box | undefined => {
+const readXfrmBox = (element: XmlElement | undefined): Box | undefined => {
   const [offset, extent] = [find(element, 'a:off'), find(element, 'a:ext')]
   const [x, y] = [numberOf(offset, 'x'), numberOf(offset, 'y')]
   const [w, h] = [numberOf(extent, 'cx'), numberOf(extent, 'cy')]

@@ -5,7 +5,7 @@ import type { Scene } from './scene'
 import { angleToDegrees, emuToPx } from './units'
 import { find, type XmlElement } from './xml'
 
-export interface Shadow {
+interface Shadow {
   /** Offsets and blur in pixels. */
   x: number
   y: number

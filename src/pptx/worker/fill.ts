@@ -187,7 +187,7 @@ export const fillCss = (fill: Fill | undefined): string => {
   }
 }
 
-export interface SvgPaint {
+interface SvgPaint {
   /** The value of a `fill` or `stroke` attribute. */
   paint: string
   /** What `paint` refers to, for the drawing's `defs`. */

@@ -4,7 +4,7 @@ import type { SlideContext } from './scene'
 import { find, findAll, type XmlElement } from './xml'
 
 /** The script of a text, as the theme's lists of fonts name it. */
-export const detectFontScript = (language: string, text: string): string | undefined => {
+const detectFontScript = (language: string, text: string): string | undefined => {
   if (/^zh-(?:tw|hk|mo)/i.test(language)) return 'Hant'
   if (/^zh/i.test(language) || /[\u3400-\u9fff]/.test(text)) return 'Hans'
   if (/^ja/i.test(language) || /[\u3040-\u30ff]/.test(text)) return 'Jpan'
@@ -14,10 +14,10 @@ export const detectFontScript = (language: string, text: string): string | undef
   return undefined
 }
 
-export const isCjkText = (text: string, language: string) =>
+const isCjkText = (text: string, language: string) =>
   /^(?:zh|ja|ko)(?:-|$)/i.test(language) || /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]/.test(text)
 
-export const isComplexScriptText = (text: string, language: string) =>
+const isComplexScriptText = (text: string, language: string) =>
   /^(?:ar|fa|he|ur|dv)(?:-|$)/i.test(language) || /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufeff]/.test(text)
 
 type Slot = 'latin' | 'ea' | 'cs'

@@ -215,7 +215,7 @@ const findPreset = (name: string) => {
 }
 
 /** The defaults with the values that a shape sets itself; only plain values count, and only for names that it has. */
-export const readAdjustValues = (
+const readAdjustValues = (
   geometry: XmlElement | undefined,
   defaults: ShapeDefinition['adjusts'],
 ): ShapeDefinition['adjusts'] => {

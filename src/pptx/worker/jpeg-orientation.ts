@@ -27,7 +27,7 @@ const readTiffHeader = (view: DataView, start: number, end: number): Orientation
 }
 
 /** Where the Exif data of a JPEG hold its orientation; undefined when they don't. */
-export const findExifOrientation = (bytes: Uint8Array): OrientationValue | undefined => {
+const findExifOrientation = (bytes: Uint8Array): OrientationValue | undefined => {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (bytes.length < 4 || view.getUint16(0) !== 0xffd8) return undefined
   let at = 2

@@ -20,7 +20,7 @@ export interface SourcePart {
   relationships: Relationships
 }
 
-export const normalizePartPath = (path: string) => {
+const normalizePartPath = (path: string) => {
   const kept: string[] = []
   for (const segment of path.split('/')) {
     if (segment === '..') kept.pop()
@@ -29,7 +29,7 @@ export const normalizePartPath = (path: string) => {
   return kept.join('/')
 }
 
-export const partDirectory = (path: string) => normalizePartPath(path).replace(/(^|\/)[^/]*$/, '')
+const partDirectory = (path: string) => normalizePartPath(path).replace(/(^|\/)[^/]*$/, '')
 
 /** The path that a relationship of a part points to. Addresses and fragments stay as they are. */
 export const resolveRelationshipTarget = (sourcePath: string, target: string) => {
@@ -37,7 +37,7 @@ export const resolveRelationshipTarget = (sourcePath: string, target: string) =>
   return normalizePartPath(target.startsWith('/') ? target : `${partDirectory(sourcePath)}/${target}`)
 }
 
-export const relationshipsPartPath = (path: string) => {
+const relationshipsPartPath = (path: string) => {
   const directory = partDirectory(path)
   return `${directory && `${directory}/`}_rels/${path.slice(path.lastIndexOf('/') + 1)}.rels`
 }
@@ -54,7 +54,7 @@ export const readXmlPart = (archive: Archive, path: string): XmlElement | undefi
 const typePrefix =
   /^http:\/\/(?:schemas\.openxmlformats\.org\/officeDocument\/2006|purl\.oclc\.org\/ooxml\/officeDocument|schemas\.microsoft\.com\/office\/2007)\/relationships\//
 
-export const readRelationships = (archive: Archive, path: string): Relationships => {
+const readRelationships = (archive: Archive, path: string): Relationships => {
   const relationships = new Map<string, RelationshipEntry>()
   for (const { attributes } of findAll(readXmlPart(archive, relationshipsPartPath(path)), 'Relationship')) {
     if (!attributes.Id) continue
@@ -83,7 +83,7 @@ export const targetOfType = (relationships: Relationships, type: string) => {
 const slideContentType = 'application/vnd.openxmlformats-officedocument.presentationml.slide+xml'
 
 /** The given slides in the order of the presentation's own list; those that it doesn't name come last. */
-export const resolveSlideOrder = (archive: Archive, slides: string[]) => {
+const resolveSlideOrder = (archive: Archive, slides: string[]) => {
   const path = 'ppt/presentation.xml'
   const relationships = readRelationships(archive, path)
   const listed = findAll(find(readXmlPart(archive, path), 'p:sldIdLst'), 'p:sldId')

@@ -8,7 +8,7 @@ import { resetJpegOrientation } from './jpeg-orientation'
 import { readPictureSize } from './picture-size'
 
 /** A picture that is sent beside the slides; they name it by its id. */
-export interface PictureEntry {
+interface PictureEntry {
   id: number
   mimeType: string
   buffer: ArrayBuffer

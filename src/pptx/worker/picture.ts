@@ -4,6 +4,7 @@ import { escapeHtml } from '../../codecs/core/utils'
 import { type Area, croppedArea, findPicture } from './fill'
 import { customGeometry, presetGeometry, threeDecimals } from './geometry'
 import { readLine } from './line'
+import { identityOf } from './non-visual'
 import { pictureEffectsCss, readPictureEffects } from './picture-effects'
 import { bufferOf, fileExtension, mimeTypeOf } from './picture-store'
 import { findPlaceholder } from './placeholders'
@@ -47,10 +48,8 @@ const drawPicture = (url: string, picture: XmlElement, frame: Frame, scene: Scen
         effects.definitions + clippedPicture(url, paths, area, frame, look, `pptx-clip-${scene.context.deck.nextId()}`)
       )
   }
-  return `${effects.definitions}<div class='pptx-picture'><img src='${url}' alt='${escapeHtml(descriptionOf(picture))}' style='${areaCss(area)}${look}'/></div>`
+  return `${effects.definitions}<div class='pptx-picture'><img src='${url}' alt='${escapeHtml(identityOf(picture).descr ?? '')}' style='${areaCss(area)}${look}'/></div>`
 }
-
-const descriptionOf = (picture: XmlElement) => find(picture, 'p:nvPicPr', 'p:cNvPr')?.attributes.descr ?? ''
 
 const playable = { video: ['mp4', 'webm', 'ogg'], audio: ['mp3', 'wav', 'ogg'] }
 
@@ -63,7 +62,7 @@ const readMedia = (picture: XmlElement, { part, context }: Scene): MediaEntry | 
     const entry = part.relationships.get(link ?? '')
     const extension = fileExtension(entry?.target ?? '')
     if (!entry || entry.external || !playable[kind].includes(extension) || !deck.archive.has(entry.target)) continue
-    const id = find(picture, 'p:nvPicPr', 'p:cNvPr')?.attributes.id ?? String(deck.nextId())
+    const id = identityOf(picture).id ?? String(deck.nextId())
     return {
       id: `pptx-media-${number}-${id}-${kind}`,
       kind,

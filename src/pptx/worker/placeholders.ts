@@ -1,6 +1,7 @@
 // A placeholder on a slide stands in for one of its layout, which stands in for one of the master. What a shape doesn't
 // say itself it takes from there.
 
+import { findNonVisual } from './non-visual'
 import type { SlideContext } from './scene'
 import { find, findAll, isElement, type XmlElement } from './xml'
 
@@ -17,12 +18,7 @@ interface Slot {
   index?: string
 }
 
-const placeholderElement = (shape: XmlElement) =>
-  find(
-    shape.children.find(({ name }) => name.startsWith('p:nv')),
-    'p:nvPr',
-    'p:ph',
-  )
+const placeholderElement = (shape: XmlElement) => findNonVisual(shape, 'p:nvPr', 'p:ph')
 
 export const isPlaceholder = (shape: XmlElement) => placeholderElement(shape) !== undefined
 

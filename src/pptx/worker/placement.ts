@@ -29,7 +29,7 @@ export interface GroupTransform extends Frame {
 export const mapExtent = (emu: number, axis: 'x' | 'y', group?: GroupTransform) =>
   group ? emu * (axis === 'x' ? group.scaleX : group.scaleY) : emuToPx(emu)
 
-export const mapOffset = (emu: number, axis: 'x' | 'y', group?: GroupTransform) =>
+const mapOffset = (emu: number, axis: 'x' | 'y', group?: GroupTransform) =>
   group
     ? (emu - (axis === 'x' ? group.childX : group.childY)) * (axis === 'x' ? group.scaleX : group.scaleY)
     : emuToPx(emu)

@@ -34,6 +34,11 @@ const firstSlideNumber = (text: string | undefined) => {
   return number === (number | 0) ? number : 1
 }
 
+/** The largest side that the format allows. */
+const largestSide = 51_206_400
+
+const slideSide = (emu: number | undefined, usual: number) => (emu && emu > 0 && emu <= largestSide ? emu : usual)
+
 const createDeck = (archive: Archive, options: PptxRequest['options']): Deck => {
   const presentation = readXmlPart(archive, 'ppt/presentation.xml')
   const size = find(presentation, 'p:sldSz')
@@ -43,8 +48,8 @@ const createDeck = (archive: Archive, options: PptxRequest['options']): Deck => 
   return {
     archive,
     size: {
-      width: Math.trunc((numberOf(size, 'cx') ?? 9_144_000) * pixelsPerEmu + extra('width')),
-      height: Math.trunc((numberOf(size, 'cy') ?? 6_858_000) * pixelsPerEmu + extra('height')),
+      width: Math.trunc(slideSide(numberOf(size, 'cx'), 9_144_000) * pixelsPerEmu + extra('width')),
+      height: Math.trunc(slideSide(numberOf(size, 'cy'), 6_858_000) * pixelsPerEmu + extra('height')),
     },
     firstSlideNumber: firstSlideNumber(presentation?.attributes.firstSlideNum),
     defaultTextStyle: find(presentation, 'p:defaultTextStyle'),

@@ -9,7 +9,7 @@ import { firstAttribute, firstChild, styleListsOf } from './text-style'
 import { angleToDegrees, emuToPx } from './units'
 import { find, isElement, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
 
-export interface TextBodyProperties {
+interface TextBodyProperties {
   /** Pixels between the frame and the text: top, right, bottom, left. */
   insets: [number, number, number, number]
   autofit: 'none' | 'shape' | 'normal'
@@ -26,7 +26,7 @@ export const readInset = (bodies: XmlElement[], name: string, fallback: number) 
   return emuToPx(value !== undefined && value >= 0 && value <= largest ? value : fallback)
 }
 
-export const readBodyProperties = (bodies: XmlElement[]): TextBodyProperties => {
+const readBodyProperties = (bodies: XmlElement[]): TextBodyProperties => {
   const fit = firstChild(bodies, 'a:noAutofit', 'a:spAutoFit', 'a:normAutofit')
   const fontScale = toFraction(fit?.attributes.fontScale)
   const reduction = toFraction(fit?.attributes.lnSpcReduction) ?? 0

@@ -6,6 +6,7 @@ import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fil
 import { customGeometry, type Geometry, type Outline, presetGeometry, threeDecimals } from './geometry'
 import { type Line, readLine } from './line'
 import { drawLineEnds } from './line-ends'
+import { identityOf } from './non-visual'
 import { findPlaceholder, type Placeholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { Scene } from './scene'
@@ -102,10 +103,7 @@ const isPlainBox = (properties: XmlElement[]) => {
 }
 
 const nameAttribute = (shape: XmlElement) => {
-  const id = find(
-    shape.children.find(({ name }) => name.startsWith('p:nv')),
-    'p:cNvPr',
-  )?.attributes.id
+  const { id } = identityOf(shape)
   return id ? ` data-office-shape='${escapeHtml(id)}'` : ''
 }
 
@@ -115,13 +113,19 @@ const readShapeFill = ([own, ...models]: XmlElement[], style: XmlElement | undef
   return fill ?? (style ? undefined : firstOf(models, source => readFill(source, scene)))
 }
 
+/** Text that neither its shape nor its layout gives a place can still be read, on the whole of the slide. */
+const renderUnplacedText = (sources: Sources, scene: Scene) => {
+  const frame: Frame = { x: 0, y: 0, ...scene.context.deck.size, rotation: 0, flipH: false, flipV: false }
+  const text = renderShapeText(sources, frame, presetGeometry('rect', frame.width, frame.height), scene)
+  return text && `<div class='block' style='${frameCss(frame)}'>${text}</div>`
+}
+
 /** One shape, line or connector with its text. `textTransform` places the text where the shape's own frame doesn't. */
 export const renderShape = (shape: XmlElement, scene: Scene, textTransform = find(shape, 'p:txXfrm')): string => {
   const sources = readSources(shape, scene)
   const { properties } = sources
   const frame = firstOf(properties, source => readFrame(find(source, 'a:xfrm'), scene.group))
-  // A placeholder takes its place from its layout; without any, nothing says where it is.
-  if (!frame) return ''
+  if (!frame) return renderUnplacedText(sources, scene)
   const style = find(shape, 'p:style')
   const fill = readShapeFill(properties, style, scene)
   const ownLine = style ? find(properties[0], 'a:ln') : firstOf(properties, source => find(source, 'a:ln'))

@@ -5,6 +5,7 @@ import { findHiddenShapes, normalizeShapeId } from './animation'
 import { renderSlideBackground, slideBackgroundCss } from './background'
 import { renderChartFrame } from './chart'
 import { renderDiagramFrame } from './diagram'
+import { identityOf } from './non-visual'
 import { renderObjectFrame } from './object'
 import { readSourcePart, type SourcePart, targetOfType } from './package-parts'
 import { renderPicture } from './picture'
@@ -15,16 +16,10 @@ import { renderShape } from './shape'
 import { renderTableFrame } from './table'
 import { find, isTrueFlag, type XmlElement } from './xml'
 
-const nonVisualProps = (element: XmlElement) =>
-  find(
-    element.children.find(({ name }) => name.startsWith('p:nv')),
-    'p:cNvPr',
-  )?.attributes
-
 const isHidden = (element: XmlElement, { layer, context }: Scene) => {
-  const attributes = nonVisualProps(element)
-  const id = normalizeShapeId(attributes?.id)
-  return isTrueFlag(attributes?.hidden) || (layer === 'slide' && id !== undefined && context.hiddenShapes.has(id))
+  const { id: ownId, hidden } = identityOf(element)
+  const id = normalizeShapeId(ownId)
+  return isTrueFlag(hidden) || (layer === 'slide' && id !== undefined && context.hiddenShapes.has(id))
 }
 
 const renderGraphicFrame = (frame: XmlElement, scene: Scene): string => {
@@ -59,7 +54,7 @@ const renderGroup = (group: XmlElement, scene: Scene): string => {
 }
 
 /** One element of a shape tree as markup; empty for what isn't shown. */
-export const renderNode = (element: XmlElement, scene: Scene): string => {
+const renderNode = (element: XmlElement, scene: Scene): string => {
   if (isHidden(element, scene)) return ''
   // A slide brings what the placeholders of its layout and master are for.
   if ((scene.layer === 'layout' || scene.layer === 'master') && isPlaceholder(element)) return ''

@@ -16,7 +16,7 @@ const line = (side: string, width: number) =>
   `<a:${side}><a:ln w="${width}"><a:solidFill><a:schemeClr val="lt1"/></a:solidFill></a:ln></a:${side}>`
 
 /** The style that tables have unless their author chose another; files name it without bringing it along. */
-export const mediumStyle2TableStyle = (id: string): XmlElement | undefined => {
+const mediumStyle2TableStyle = (id: string): XmlElement | undefined => {
   const accent = accents[id.trim().toUpperCase()]
   if (!accent) return undefined
   const fill = (tint = '') =>

@@ -3,6 +3,7 @@
 import { escapeHtml } from '../../codecs/core/utils'
 import { fillCss, readFill } from './fill'
 import { borderCss, readLine } from './line'
+import { identityOf } from './non-visual'
 import { mapExtent, px, readFrame } from './placement'
 import type { Scene } from './scene'
 import { readInset, verticalCss } from './shape-text'
@@ -113,7 +114,7 @@ export const renderTableFrame = (frame: XmlElement, data: XmlElement, scene: Sce
   const total = widths.reduce((sum, width) => sum + width, 0) || place?.width || 0
   const columns = widths.map(width => `<col style='width:${px(width)}'/>`).join('')
   const direction = isTrueFlag(find(table, 'a:tblPr')?.attributes.rtl) ? " dir='rtl'" : ''
-  const id = find(frame, 'p:nvGraphicFramePr', 'p:cNvPr')?.attributes.id ?? ''
+  const { id = '' } = identityOf(frame)
   const style = `top:${px(place?.y ?? 0)};left:${px(place?.x ?? 0)};width:${px(total)};`
   return `<table data-office-shape='${escapeHtml(id)}'${direction} style='${style}'><colgroup>${columns}</colgroup><tbody>${renderRows(table, scene).join('')}</tbody></table>`
 }

@@ -1,10 +1,10 @@
 // Runs of text: their look as a shared class, and links.
 
 import { escapeHtml } from '../../codecs/core/utils'
-import { resolveColor } from './color'
+import { resolveColor, resolveSchemeColor } from './color'
 import { readShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill } from './fill'
-import { isComplexScriptText, runFontFamily } from './fonts'
+import { runFontFamily } from './fonts'
 import { mainColor, readLine } from './line'
 import { px } from './placement'
 import type { Scene } from './scene'
@@ -126,7 +126,7 @@ const runCss = (properties: XmlElement | undefined, text: string, style: Paragra
   const { scene } = style.styles
   const language = firstAttribute(sources, 'lang') ?? ''
   const ownFill = readFill(properties, scene)
-  const linkColor = link && !ownFill ? resolveColor(linkColorHolder, scene.context.palette) : undefined
+  const linkColor = link && !ownFill ? resolveSchemeColor('hlink', scene.context.palette) : undefined
   const fill: Fill | undefined = linkColor ? { kind: 'solid', color: linkColor } : runFill(properties, style)
   const baseline = Number.parseFloat(firstAttribute(sources, 'baseline') ?? '0') || 0
   const size = runFontSize(properties, style) * (baseline ? 2 / 3 : 1)
@@ -143,15 +143,7 @@ const runCss = (properties: XmlElement | undefined, text: string, style: Paragra
     capsCss[firstAttribute(sources, 'cap') ?? ''] ?? '',
     spacing ? `letter-spacing:${px(spacing / 100)};` : '',
     baseline ? `vertical-align:${baseline > 0 ? 'super' : 'sub'};` : '',
-    isComplexScriptText(text, language) ? 'direction:rtl;' : '',
   ].join('')
-}
-
-const linkColorHolder: XmlElement = {
-  name: 'a:solidFill',
-  attributes: {},
-  text: '',
-  children: [{ name: 'a:schemeClr', attributes: { val: 'hlink' }, children: [], text: '' }],
 }
 
 /** The address behind a run, if it is one that a reader may follow from a document. */
