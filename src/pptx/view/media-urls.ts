@@ -7,23 +7,26 @@ interface Media {
 
 /** An address is made when something first shows it: making one takes milliseconds, and most slides are far away. */
 const createUrlStore = ({ Blob, URL }: Window & typeof globalThis) => {
-  const records = new Map<string, { blob: Blob; url?: string }>()
+  const records = new Map<string, Media | { url: string }>()
   const remove = (id: string) => {
-    const url = records.get(id)?.url
-    if (url) URL.revokeObjectURL(url)
+    const record = records.get(id)
+    if (record && 'url' in record) URL.revokeObjectURL(record.url)
     records.delete(id)
   }
   return {
-    add(id: string, { buffer, mimeType }: Media) {
+    add(id: string, media: Media) {
       remove(id)
-      records.set(id, { blob: new Blob([buffer], { type: mimeType }) })
+      records.set(id, media)
     },
     get(id: string) {
       const record = records.get(id)
-      if (record) record.url ??= URL.createObjectURL(record.blob)
-      return record?.url
+      if (!record || 'url' in record) return record?.url
+      const url = URL.createObjectURL(new Blob([record.buffer], { type: record.mimeType }))
+      // The bytes lie behind the address now.
+      records.set(id, { url })
+      return url
     },
-    urls: () => [...records.values()].flatMap(({ url }) => url ?? []),
+    urls: () => [...records.values()].flatMap(record => ('url' in record ? record.url : [])),
     clear() {
       for (const id of [...records.keys()]) remove(id)
     },
