@@ -3,6 +3,7 @@
 
 import {
   AnnotationEditorType,
+  AnnotationMode,
   GlobalWorkerOptions,
   getDocument,
   PDFDataRangeTransport,
@@ -22,6 +23,7 @@ import {
 export type { PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
 export {
   AnnotationEditorType,
+  AnnotationMode,
   EventBus,
   GlobalWorkerOptions,
   getDocument,

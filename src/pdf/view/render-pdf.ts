@@ -23,6 +23,7 @@ import { createPdfControls, isCompact } from './controls'
 import { createPdfThumbnailAdapter } from './cover-picture'
 import { createPdfElements } from './elements'
 import { createPdfExportAdapter } from './export'
+import { drawFormFields } from './form-fields'
 import { normalizePdfRotation } from './geometry'
 import { bindPdfHandTool } from './hand-tool'
 import type { IdentityFontRepair } from './identity-fonts'
@@ -132,6 +133,7 @@ export const renderPdfDocument = async (
     signal,
   })
   const { eventBus, viewer } = kit
+  drawFormFields(kit)
   const getPageElement = (number: number): HTMLElement | undefined => viewer.getPageView(number - 1)?.div
 
   // --- The parts of the view ---

@@ -60,6 +60,14 @@ const shellStyle = `
   color-scheme: light;
   forced-color-adjust: none;
 }
+.pdf-shell .annotationLayer input, .pdf-shell .annotationLayer textarea, .pdf-shell .annotationLayer select {
+  opacity: 0;
+  pointer-events: none;
+}
+.pdf-shell .pdf-undrawn-field input, .pdf-shell .pdf-undrawn-field textarea, .pdf-shell .pdf-undrawn-field select {
+  background: #ffffff !important;
+  opacity: 1;
+}
 .pdf-shell .page[data-pdf-unreadable]::before {
   content: attr(data-pdf-unreadable);
   position: absolute;
@@ -87,10 +95,14 @@ const shellStyle = `
 .pdf-state[hidden], .pdf-nav-pane[hidden] { display: none; }
 
 .pdf-shell[data-pdf-reading-theme="dark"] .pdfViewer .page { background-color: #1a1a1a; }
-.pdf-shell[data-pdf-reading-theme="dark"] .canvasWrapper canvas { filter: invert(.9) hue-rotate(180deg); }
+.pdf-shell[data-pdf-reading-theme="dark"] .pdfViewer canvas,
+.pdf-shell[data-pdf-reading-theme="dark"] .xfaLayer,
+.pdf-shell[data-pdf-reading-theme="dark"] .pdf-undrawn-field { filter: invert(.9) hue-rotate(180deg); }
 @media print {
   .pdf-shell[data-pdf-reading-theme="dark"] .pdfViewer .page { background-color: #ffffff; }
-  .pdf-shell[data-pdf-reading-theme="dark"] .canvasWrapper canvas { filter: none; }
+  .pdf-shell[data-pdf-reading-theme="dark"] .pdfViewer canvas,
+  .pdf-shell[data-pdf-reading-theme="dark"] .xfaLayer,
+  .pdf-shell[data-pdf-reading-theme="dark"] .pdf-undrawn-field { filter: none; }
 }
 
 .pdf-bbox-layer {

@@ -21,9 +21,6 @@ export const hostStyle = `
   -webkit-user-select: text;
   user-select: text;
 }
-/* Nothing is filled in here, so no field asks for it. */
-.pdf-shell .annotationLayer { --annotation-unfocused-field-background: none; }
-.pdf-shell .annotationLayer :required { outline: none; }
 @supports not (inset: 0) {
   .pdf-shell .textLayer { ${edges} overflow: hidden; }
   .excel-wrapper .table-host, .excel-wrapper .excel-image-lightbox, .excel-wrapper .loading { ${edges} }

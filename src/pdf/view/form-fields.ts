@@ -1,0 +1,47 @@
+// Form fields, shown as the document draws them and not to be filled in. The kit would put controls in their place, without
+// frames and with the browser's fonts. Those stay where they are, for screen readers, and show only what the document
+// doesn't draw.
+
+import { AnnotationMode, type PDFPageProxy } from './kit'
+import type { KitViewer } from './kit-viewer'
+
+interface KitPageView {
+  pdfPage?: PDFPageProxy
+  annotationLayer?: { div?: HTMLElement }
+  _getRenderingContext(...settings: unknown[]): Record<string, unknown>
+}
+
+interface FieldData {
+  id: string
+  subtype: string
+  hasAppearance?: boolean
+}
+
+const drawFields = (pageView: KitPageView) => {
+  const getContext = pageView._getRenderingContext
+  pageView._getRenderingContext = (...settings) => ({
+    ...getContext.apply(pageView, settings),
+    annotationMode: AnnotationMode.ENABLE,
+  })
+}
+
+/** Lets the controls of fields be seen that have no picture. */
+const showControls = async ({ pdfPage, annotationLayer }: KitPageView) => {
+  const sections = annotationLayer?.div?.querySelectorAll<HTMLElement>('section[data-annotation-id]')
+  if (!sections?.length) return
+  const annotations = (await pdfPage?.getAnnotations({ intent: 'display' })) as FieldData[] | undefined
+  const undrawn = new Set(
+    annotations?.filter(({ subtype, hasAppearance }) => subtype === 'Widget' && !hasAppearance).map(({ id }) => id),
+  )
+  for (const section of sections) {
+    section.classList.toggle('pdf-undrawn-field', undrawn.has(section.dataset.annotationId!))
+    for (const control of section.querySelectorAll<HTMLElement>('input, textarea, select')) control.tabIndex = -1
+  }
+}
+
+export const drawFormFields = ({ eventBus, viewer }: KitViewer) => {
+  eventBus.on('pagesinit', () => {
+    for (let index = 0; index < viewer.pagesCount; index++) drawFields(viewer.getPageView(index))
+  })
+  eventBus.on('annotationlayerrendered', ({ source }: { source: KitPageView }) => void showControls(source))
+}
