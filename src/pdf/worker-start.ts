@@ -1,4 +1,4 @@
-// The kit's worker script takes as long to start as many a document takes to arrive, so the two can go side by side.
+// The kit's worker takes about as long to start as a document takes to arrive, so the two go side by side.
 
 export interface StartedWorker {
   url: string
@@ -17,12 +17,17 @@ export const startPdfWorker = (url: string): StartedWorker => {
   const address = addressFor(url)
   const worker = new Worker(address, { type: 'module' })
   const ready = new Promise<void>((resolve, reject) => {
-    // The script says so when it runs.
-    worker.addEventListener('message', () => resolve(), { once: true })
-    worker.addEventListener('error', event => {
+    const fail = ({ message }: ErrorEvent) => {
       worker.terminate()
-      reject(new Error(event.message || `The PDF worker ${url} can't be loaded.`))
-    })
+      reject(new Error(message || `The PDF worker ${url} can't be loaded.`))
+    }
+    worker.addEventListener('error', fail)
+    // The script says so when it runs. What goes wrong later concerns one document and not the worker.
+    const begin = () => {
+      worker.removeEventListener('error', fail)
+      resolve()
+    }
+    worker.addEventListener('message', begin, { once: true })
   })
   const revoke = () => address !== url && URL.revokeObjectURL(address)
   ready.then(revoke, revoke)
