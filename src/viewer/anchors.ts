@@ -1,6 +1,7 @@
 // The addressable places of a drawn document: its pages, headings, paragraphs, list items and table rows.
 
 import type { DocumentAnchor } from './contract'
+import { createBoxReader } from './element-boxes'
 import { findScrollContainer } from './scroll-container'
 
 const anchorSelectors = [
@@ -63,13 +64,14 @@ const hasAncestorIn = (elements: Set<Element>, element: Element, root: Element) 
 
 /** All places with a box and a text. Only reads, so that the document is laid out once. */
 const findPlaces = (root: Element) => {
+  const boxOf = createBoxReader(root)
   const found: Found[] = []
   const elements = new Set<Element>()
   for (const element of root.querySelectorAll<HTMLElement>(anchorSelectors)) {
     const isLine = element.matches(lineSelectors)
     if (!isLine && hasAncestorIn(elements, element, root)) continue
     if (element.closest(excludedSelectors)) continue
-    const box = element.getBoundingClientRect()
+    const box = boxOf(element)
     if (!box.width && !box.height) continue
     const text = excerptText(element.textContent ?? '', textLength)
     if (!text) continue
