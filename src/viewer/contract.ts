@@ -379,6 +379,14 @@ export interface FitResult {
 
 // --- Kept place ---
 
+/** What stands in the middle of the view: its way down from the document's root. */
+export interface ReadingPlace {
+  /** The scroll position that it belongs to; with another one the place counts no more. */
+  top: number
+  /** At each step the child's number, and which share of its height lies above the middle. */
+  path: [child: number, above: number][]
+}
+
 export interface ScrollState {
   top?: number
   left?: number
@@ -388,6 +396,8 @@ export interface ScrollState {
   clientHeight?: number
   topRatio?: number
   leftRatio?: number
+  /** Set by the viewer, and more exact than the position. */
+  place?: ReadingPlace
 }
 
 /** What brings a reader back to the same place. Further fields of a renderer's own pass through untouched. */

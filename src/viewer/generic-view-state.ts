@@ -1,10 +1,17 @@
 import { treesAround } from './composed-tree'
-import type { ApplyViewStateOptions, FitRequest, FitResult, ScrollState, ViewState, ViewStateChange } from './contract'
+import type {
+  ApplyViewStateOptions,
+  FitRequest,
+  FitResult,
+  ReadingPlace,
+  ScrollState,
+  ViewState,
+  ViewStateChange,
+} from './contract'
 import { createEmitter } from './events'
-import { waitUntilWhole } from './growing'
 import { waitForFrame } from './paint'
 import { createProviderLookup } from './provider-lookup'
-import { keepPlaceOnResize } from './resize-place'
+import { readPlace, returnToPlace } from './reading-place'
 import { createScrollerLookup } from './scroll-container'
 import {
   registerViewStateProvider,
@@ -17,7 +24,7 @@ import { computeFitScale, findZoomProvider, zoomProviders } from './zoom'
 /** How long after a change of ours scrolling does not count as the reader's. */
 const quietPeriod = 180
 
-const place = (position: number | undefined, share: number | undefined, range: number) => {
+const positionWithin = (position: number | undefined, share: number | undefined, range: number) => {
   const wanted = Number.isFinite(position) ? position! : Number.isFinite(share) ? share! * range : undefined
   return wanted === undefined ? undefined : Math.min(Math.max(wanted, 0), range)
 }
@@ -46,7 +53,9 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   }
   const getState = (): ViewState => {
     const zoom = zoomLookup.find()?.getState()
-    return { renderer, ...(zoom && { scale: zoom.scale, zoom }), scroll: scrollSnapshot(getScroller()) }
+    const scroller = getScroller()
+    const scroll = { ...scrollSnapshot(scroller), place: readPlace(host, scroller) }
+    return { renderer, ...(zoom && { scale: zoom.scale, zoom }), scroll }
   }
   const report = (action: string, source: ViewStateChange['source']) => {
     const state = getState()
@@ -55,20 +64,36 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   }
   const restoreScroll = ({ top, left, topRatio, leftRatio }: ScrollState = {}) => {
     const target = getScroller()
-    const toTop = place(top, topRatio, Math.max(0, target.scrollHeight - target.clientHeight))
-    const toLeft = place(left, leftRatio, Math.max(0, target.scrollWidth - target.clientWidth))
+    const toTop = positionWithin(top, topRatio, Math.max(0, target.scrollHeight - target.clientHeight))
+    const toLeft = positionWithin(left, leftRatio, Math.max(0, target.scrollWidth - target.clientWidth))
     beQuiet()
     if (toTop !== undefined) target.scrollTop = toTop
     if (toLeft !== undefined) target.scrollLeft = toLeft
   }
 
-  const resizePlace = keepPlaceOnResize(host, getScroller, beQuiet)
+  // --- The reader's place ---
+
+  let place: ReadingPlace | undefined
+  let width = host.clientWidth
+  let stopReturning = () => {}
+  const goBack = (wanted: ReadingPlace) => {
+    stopReturning()
+    place = wanted
+    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll: beQuiet })
+  }
+  // With another width, as when a phone is turned, pages are scaled anew. The beginning stays the beginning.
+  const observer = new ResizeObserver(() => {
+    if (host.clientWidth === width) return
+    width = host.clientWidth
+    if (place?.top) goBack(place)
+  })
+  observer.observe(host)
+
   const onScroll = () => {
-    resizePlace.moved()
     if (destroyed || reportFrame !== undefined || Date.now() < quietUntil) return
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
-      report('scroll', 'user')
+      place = report('scroll', 'user').scroll?.place
     })
   }
   // Scrolling below the host passes it on its way down. What scrolls the document from around it is heard in its tree.
@@ -87,13 +112,14 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       beQuiet()
       const scale = Number(state.scale ?? state.zoom?.scale)
       if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
-      // A document that still grows has no late places yet.
-      await waitUntilWhole(host)
       // Pages may only find their height in the first frame.
       for (let round = 0; round < 2; round++) {
         await waitForFrame()
         restoreScroll(state.scroll)
       }
+      const { top, place: wanted } = state.scroll ?? {}
+      // A document that still grows may not have the place yet.
+      if (top && top > 0) goBack(wanted?.top === top ? wanted : { top, path: [] })
       return notify ? report(action, source) : getState()
     },
     async fit(request: FitRequest): Promise<Partial<FitResult>> {
@@ -135,10 +161,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   host.addEventListener('scroll', onScroll, { capture: true, passive: true })
   for (const tree of outerTrees) tree.addEventListener('scroll', onScrollAround, { capture: true, passive: true })
   zoomLookup.observe()
-  const stopZoom = zoomLookup.find()?.subscribe(() => {
-    resizePlace.moved()
-    report('zoom-change', 'viewer')
-  })
+  const stopZoom = zoomLookup.find()?.subscribe(() => void report('zoom-change', 'viewer'))
 
   return {
     provider,
@@ -146,7 +169,8 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       destroyed = true
       stopZoom?.()
       zoomLookup.stop()
-      resizePlace.stop()
+      stopReturning()
+      observer.disconnect()
       if (reportFrame !== undefined) cancelAnimationFrame(reportFrame)
       host.removeEventListener('scroll', onScroll, { capture: true })
       for (const tree of outerTrees) tree.removeEventListener('scroll', onScrollAround, { capture: true })

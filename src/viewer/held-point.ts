@@ -7,7 +7,8 @@ export interface ScreenPoint {
   y: number
 }
 
-const elementAt = (root: Element, { x, y }: ScreenPoint) => {
+/** The innermost element at a point, or the root where that shows something else. */
+export const elementAt = (root: Element, { x, y }: ScreenPoint) => {
   let found = (root.getRootNode() as Partial<DocumentOrShadowRoot>).elementFromPoint?.(x, y) ?? undefined
   while (found?.shadowRoot) {
     const inner = found.shadowRoot.elementFromPoint(x, y)
@@ -50,7 +51,7 @@ export const holdPoint = (root: Element, point: ScreenPoint) => {
   }
 }
 
-const middleOf = (scroller: Element): ScreenPoint => {
+export const middleOf = (scroller: Element): ScreenPoint => {
   const { left, top } = scroller.getBoundingClientRect()
   return { x: left + scroller.clientWidth / 2, y: top + scroller.clientHeight / 2 }
 }

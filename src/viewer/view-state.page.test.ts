@@ -52,6 +52,31 @@ test.each([false, true])('scrolling is the reader’s, unless we did it (scrolle
   await vi.waitFor(() => expect(changes.mock.calls.slice(1)).toEqual([['scroll', 'user', 300]]))
 })
 
+test('the place is found again among pages that arrive late and have other heights', async () => {
+  const { host, scroller, provider } = setUp()
+  const write = (count: number, height: number) => {
+    const pages = Array.from({ length: count }, (_, page) => `<p style="margin:0;height:${height}px">${page}</p>`)
+    host.innerHTML = `<div>${pages.join('')}</div>`
+  }
+  const shown = () => {
+    const { left, top } = scroller.getBoundingClientRect()
+    return document.elementFromPoint(left + 10, top + scroller.clientHeight / 2)!.textContent
+  }
+  write(30, 400)
+  scroller.style.height = '500px'
+  scroller.scrollTop = 8000
+  expect(shown()).toBe('20')
+  const kept = provider.getState()
+  write(5, 300)
+  await provider.applyState(kept)
+  write(30, 300)
+  await vi.waitFor(() => expect(shown()).toBe('20'))
+  // From now on the reader goes where they like.
+  scroller.scrollTop = 1000
+  await pause(200)
+  expect(scroller.scrollTop).toBe(1000)
+})
+
 test('the reader stays on the same page when the phone is turned', async () => {
   const { host, scroller, changes } = setUp()
   // Pages twice as high as the view is wide.

@@ -42,7 +42,7 @@ export const viewStateChangeEvent = (
 
 const ratio = (position: number, range: number) => (range > 0 ? position / range : 0)
 
-export const scrollSnapshot = (element: Element): Required<ScrollState> => {
+export const scrollSnapshot = (element: Element): Required<Omit<ScrollState, 'place'>> => {
   const { scrollTop: top = 0, scrollLeft: left = 0, scrollWidth: width = 0, scrollHeight: height = 0 } = element
   const { clientWidth = 0, clientHeight = 0 } = element
   return {
