@@ -1,8 +1,9 @@
 // Tab stops: CSS has none but equal steps, so the page measures where each tab begins and how wide it has to be.
 
+import { lookup } from '../lookup'
 import type { BuiltTabs } from './element-builder'
 
-const leaders: Record<string, string> = { dot: 'dotted', middleDot: 'dotted', hyphen: 'dashed', underscore: 'solid' }
+const leaders = lookup<string>({ dot: 'dotted', middleDot: 'dotted', hyphen: 'dashed', underscore: 'solid' })
 
 /** Puts every tab of a paragraph into an element that can be given a width. */
 const wrapTabs = (paragraph: HTMLElement) => {
@@ -61,8 +62,9 @@ const place = ({ tabs: { stops, interval, origin } }: BuiltTabs, measured: Measu
     const stop = stops.find(candidate => candidate.position > position + 1)
     const next = origin + (Math.floor((position + 1 - origin) / interval) + 1) * interval
     const target = stop?.position ?? next
-    const before =
-      { right: following, end: following, center: following / 2, decimal: following }[stop?.align ?? ''] ?? 0
+    // Numbers meet at their point; without looking for it, their ends do.
+    const isAtEnd = /^(?:right|end|decimal)$/.test(stop?.align ?? '')
+    const before = isAtEnd ? following : stop?.align === 'center' ? following / 2 : 0
     const width = Math.max(0, target - before - position)
     tab.style.width = `${width}px`
     const leader = leaders[stop?.leader ?? '']

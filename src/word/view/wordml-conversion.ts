@@ -1,6 +1,7 @@
 // Word 2003 XML documents, rewritten as the DOCX packages that they became.
 
 import { strToU8, zipSync } from 'fflate'
+import { lookup } from '../lookup'
 import { decodeWordMlBytes } from './wordml-encoding'
 
 const wordMl = 'http://schemas.microsoft.com/office/word/2003/wordml'
@@ -13,7 +14,7 @@ const vml = 'urn:schemas-microsoft-com:vml'
 const declarations = 'http://www.w3.org/2000/xmlns/'
 
 /** Elements and attributes that got another name. */
-const wordMlNameMap: Record<string, string> = {
+const wordMlNameMap = lookup<string>({
   'h-ansi': 'hAnsi',
   fareast: 'eastAsia',
   'b-cs': 'bCs',
@@ -29,7 +30,7 @@ const wordMlNameMap: Record<string, string> = {
   'first-line-chars': 'firstLineChars',
   'left-chars': 'leftChars',
   'right-chars': 'rightChars',
-}
+})
 
 const partType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 

@@ -70,7 +70,7 @@ export function* convertBlocks(
   for (const [index, block] of blocks.entries()) {
     const after = read(blocks[index + 1])
     if (current) {
-      if (current.format.breaksPage) yield { breaks: 'page' }
+      if (current.format.breaksPage && story.canBreak) yield { breaks: 'page' }
       yield* convertParagraph(current, { before: before?.format, after: after?.format }, surroundings, story)
     } else {
       yield convertTable(block, surroundings, story)
@@ -82,6 +82,6 @@ export function* convertBlocks(
 
 /** The content of something that has no pages. */
 export const convertContent = (holder: XmlElement | undefined, surroundings: Surroundings, story: Story) =>
-  [...convertBlocks(holder, surroundings, story)].filter(
+  [...convertBlocks(holder, surroundings, { ...story, canBreak: false })].filter(
     (flow): flow is PageNode => typeof flow === 'string' || !('breaks' in flow),
   )

@@ -1,5 +1,6 @@
 // What a chart part says: its kinds of drawing, and the numbers that it keeps a copy of.
 
+import { lookup } from '../lookup'
 import { type DrawingColor, readDrawingColor, type ThemeColors } from './colors'
 import { childOf, elementsOf, findElement, textOf, type XmlElement } from './xml'
 
@@ -33,7 +34,7 @@ export interface Chart {
   border: DrawingColor | undefined
 }
 
-const kinds: Record<string, ChartPlot['kind']> = {
+const kinds = lookup<ChartPlot['kind']>({
   'c:areaChart': 'area',
   'c:area3DChart': 'area',
   'c:barChart': 'bar',
@@ -48,7 +49,7 @@ const kinds: Record<string, ChartPlot['kind']> = {
   'c:radarChart': 'line',
   'c:scatterChart': 'scatter',
   'c:stockChart': 'line',
-}
+})
 
 const mostPoints = 2000
 

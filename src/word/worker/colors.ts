@@ -1,5 +1,6 @@
 // Colours of a document: what they are, and which text can be read on them.
 
+import { lookup } from '../lookup'
 import { integer } from './measures'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
@@ -9,7 +10,7 @@ export type Color = string
 type Rgb = [red: number, green: number, blue: number]
 
 /** What Word's highlighter pens and the drawing presets that documents use are called. */
-const namedColors: Record<string, Color> = {
+const namedColors = lookup<Color>({
   black: '000000',
   blue: '0000FF',
   cyan: '00FFFF',
@@ -29,7 +30,7 @@ const namedColors: Record<string, Color> = {
   silver: 'C0C0C0',
   white: 'FFFFFF',
   yellow: 'FFFF00',
-}
+})
 
 export const namedColor = (name: string | undefined) => (name ? namedColors[name] : undefined)
 

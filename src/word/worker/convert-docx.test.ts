@@ -123,6 +123,13 @@ test('pages break where the author says, each with its own head and number', () 
   ])
 })
 
+test('pages end where the author’s program ended them, if asked to, but never within a table', () => {
+  const line = '<w:p><w:r><w:t>a</w:t><w:lastRenderedPageBreak/><w:t>b</w:t></w:r></w:p>'
+  const document = docxOf(`${line}<w:tbl><w:tr><w:tc>${line}</w:tc></w:tr></w:tbl>`)
+  expect(paragraphsOf(document)).toEqual(['ab', 'ab'])
+  expect(paragraphsOf(document, { ignoreLastRenderedPageBreak: false })).toEqual(['a', 'b', 'ab'])
+})
+
 test('a page that grows goes on in sheets, which are laid out when they come near', () => {
   const table = '<w:tbl><w:tr><w:trPr><w:gridBefore w:val="1"/></w:trPr><w:tc><w:p/></w:tc></w:tr></w:tbl>'
   const { pages, cssOf } = convert(docxOf(paragraph('one line of text').repeat(100) + table))
@@ -204,9 +211,12 @@ test('footnotes stand on the page that refers to them', () => {
 test('names in a document can’t write styles of their own', () => {
   const font = '<w:rFonts w:ascii="a&quot;;}*{background:url(//a.example)}"/>'
   const color = '<w:color w:val="red;background:url(//a.example)"/>'
-  const { css } = convert(docxOf(paragraph('a', '', font + color)))
+  const inherited = '<w:rFonts w:ascii="constructor"/><w:highlight w:val="toString"/><w:u w:val="valueOf"/>'
+  const { css } = convert(
+    docxOf(paragraph('a', '', font + color) + paragraph('b', '<w:jc w:val="constructor"/>', inherited)),
+  )
   expect(css.match(/[{}]/g)!.join('')).toMatch(/^(\{\})+$/)
-  expect(css.replace(/"[^"]*"/g, '')).not.toContain('a.example')
+  expect(css.replace(/"[^"]*"/g, '')).not.toMatch(/a\.example|native code/)
 })
 
 test.each([

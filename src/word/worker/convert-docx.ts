@@ -107,7 +107,8 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Gen
   const fields: Story['fields'] = []
   for (const { section, blocks } of readSections(document, context)) {
     pages.beginSection(section)
-    const story: Story = { ...createStory(context, parts.main, section.paper), grid: section.grid, fields }
+    const plain = createStory(context, parts.main, section.paper)
+    const story: Story = { ...plain, canBreak: true, grid: section.grid, fields }
     for (const flow of convertBlocks({ name: '', attributes: {}, children: blocks }, noSurroundings, story)) {
       if (!isBreak(flow)) pages.add(flow)
       else if (flow.breaks === 'column') pages.add({ tag: 'div', attributes: { class: 'docx-column-break' } })

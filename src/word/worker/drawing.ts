@@ -1,5 +1,6 @@
 // Pictures, shapes, groups and diagrams of DrawingML.
 
+import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
@@ -218,13 +219,13 @@ const readPath = (geometry: XmlElement | undefined): Pick<ShapeLook, 'path' | 'p
   const [first] = paths
   const size = (name: string) => Number(first?.attributes[name]) || 0
   if (!first || !size('w') || !size('h')) return {}
-  const letters: Record<string, string> = {
+  const letters = lookup<string>({
     'a:moveTo': 'M',
     'a:lnTo': 'L',
     'a:cubicBezTo': 'C',
     'a:quadBezTo': 'Q',
     'a:close': 'Z',
-  }
+  })
   const path = elementsOf(first)
     .filter(({ name }) => letters[name])
     .map(
@@ -238,7 +239,7 @@ const readPath = (geometry: XmlElement | undefined): Pick<ShapeLook, 'path' | 'p
   return path ? { path, pathSize: [size('w'), size('h')] } : {}
 }
 
-const verticalAligns: Record<string, string> = { ctr: 'center', b: 'flex-end' }
+const verticalAligns = lookup<string>({ ctr: 'center', b: 'flex-end' })
 
 const convertShape = (shape: XmlElement, box: Box, place: string, story: Story): PageElement => {
   const properties = childOf(shape, 'wps:spPr') ?? childOf(shape, 'dsp:spPr')

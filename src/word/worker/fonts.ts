@@ -1,5 +1,7 @@
 // Fonts that documents name, and what stands in for them on a device that lacks them.
 
+import { lookup } from '../lookup'
+
 type Family = 'serif' | 'sans-serif' | 'monospace' | 'cursive'
 
 /** Line height of a font over its size, its family, and other names under which it or a like one may be installed. */
@@ -14,7 +16,7 @@ const gothic = ['MS Gothic', 'Hiragino Sans', 'Yu Gothic', 'Noto Sans CJK JP']
 const times = ['Times New Roman', 'Liberation Serif', 'Tinos', 'Times']
 const arial = ['Arial', 'Liberation Sans', 'Arimo', 'Helvetica']
 
-const facts: Record<string, FontFacts> = {
+const westernFacts = lookup<FontFacts>({
   arial: [1.15, 'sans-serif', ...arial],
   'arial narrow': [1.15, 'sans-serif', 'Liberation Sans Narrow', ...arial],
   'arial unicode ms': [1.34, 'sans-serif', ...arial],
@@ -40,6 +42,9 @@ const facts: Record<string, FontFacts> = {
   'times new roman': [1.15, 'serif', ...times],
   'trebuchet ms': [1.16, 'sans-serif'],
   verdana: [1.22, 'sans-serif', 'DejaVu Sans'],
+})
+
+const eastAsianFacts = lookup<FontFacts>({
   宋体: [1.3, 'serif', ...song],
   simsun: [1.3, 'serif', ...song],
   nsimsun: [1.3, 'serif', ...song],
@@ -60,11 +65,22 @@ const facts: Record<string, FontFacts> = {
   'ｍｓ 明朝': [1.3, 'serif', ...ming],
   'ｍｓ ゴシック': [1.3, 'sans-serif', ...gothic],
   'ms gothic': [1.3, 'sans-serif', ...gothic],
+})
+
+const generic = lookup<Family>({ roman: 'serif', swiss: 'sans-serif', modern: 'monospace', script: 'cursive' })
+
+/** Fonts that every device has, at least under these names. */
+const common: Record<Family, string[]> = {
+  'sans-serif': arial,
+  serif: times,
+  monospace: ['Courier New', 'Liberation Mono', 'Cousine'],
+  cursive: [],
 }
 
-const generic: Record<string, Family> = { roman: 'serif', swiss: 'sans-serif', modern: 'monospace', script: 'cursive' }
-
-const factsOf = (name: string) => facts[name.trim().toLowerCase()]
+const factsOf = (name: string) => {
+  const key = name.trim().toLowerCase()
+  return westernFacts[key] ?? eastAsianFacts[key]
+}
 
 /** The line height that a font asks for, as a multiple of its size. */
 export const lineHeightOf = (font: string | undefined) => factsOf(font ?? '')?.[0] ?? 1.17
@@ -82,8 +98,16 @@ export const createFontStacks = (familyInTable: (name: string) => string | undef
     const written = known.get(key)
     if (written) return written
     const families = names.map(name => factsOf(name)?.[1] ?? generic[familyInTable(name) ?? ''])
-    const fonts = names.flatMap(name => [name, ...((factsOf(name)?.slice(2) ?? []) as string[])]).map(quoted)
-    const stack = [...new Set(fonts), families.find(Boolean) ?? 'serif'].join(',')
+    const family = families.find(Boolean) ?? 'serif'
+    const [first = ''] = names
+    const isEastAsian = first.toLowerCase() in eastAsianFacts || /[\u2e80-\u9fff]/.test(first)
+    const fonts = names.flatMap((name, index) => [
+      name,
+      ...((factsOf(name)?.slice(2) ?? []) as string[]),
+      // Western letters must not fall to the East Asian font that follows theirs.
+      ...(index || isEastAsian ? [] : common[family]),
+    ])
+    const stack = [...new Set(fonts.map(quoted)), family].join(',')
     known.set(key, stack)
     return stack
   }

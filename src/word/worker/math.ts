@@ -1,5 +1,6 @@
 // Formulas of office documents (OMML) as MathML.
 
+import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { childOf, elementsOf, isOn, textOf, type XmlElement } from './xml'
 
@@ -70,7 +71,7 @@ const convertRadical = (radical: XmlElement) => {
 
 const cell = (child: XmlElement) => element('mtd', convertAll(child))
 
-const converters: Record<string, (holder: XmlElement) => PageElement> = {
+const converters = lookup<(holder: XmlElement) => PageElement>({
   'm:f': convertFraction,
   'm:nary': convertNary,
   'm:d': convertDelimiters,
@@ -114,7 +115,7 @@ const converters: Record<string, (holder: XmlElement) => PageElement> = {
       'mtable',
       elementsOf(holder, 'm:e').map(row => element('mtr', [cell(row)])),
     ),
-}
+})
 
 const convert = (node: XmlElement): PageNode[] => {
   if (node.name === 'm:r') return convertRun(node)

@@ -1,5 +1,7 @@
 // Numbers as lists, pages and notes write them.
 
+import { lookup } from '../lookup'
+
 const roman = (value: number) => {
   const steps: [number, string][] = [
     [1000, 'm'],
@@ -67,7 +69,7 @@ const words = (value: number): string => {
   return `${ones[Math.floor(value / 100)]} hundred${value % 100 ? ` ${words(value % 100)}` : ''}`
 }
 
-const irregular: Record<string, string> = {
+const irregular = lookup<string>({
   one: 'first',
   two: 'second',
   three: 'third',
@@ -75,7 +77,7 @@ const irregular: Record<string, string> = {
   eight: 'eighth',
   nine: 'ninth',
   twelve: 'twelfth',
-}
+})
 
 const ordinalWords = (value: number) =>
   words(value).replace(/[a-z]+$/, last => irregular[last] ?? `${last.replace(/y$/, 'ie')}th`)
@@ -87,7 +89,7 @@ const ordinal = (value: number) => {
 
 const capitalized = (text: string) => text[0]!.toUpperCase() + text.slice(1)
 
-const formats: Record<string, ((value: number) => string) | undefined> = {
+const formats = lookup<((value: number) => string) | undefined>({
   aiueo: letters('ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜｦﾝ'),
   aiueoFullWidth: letters(
     'アイウエオカキクケコサシスセソタチツテトナニヌネノハヒフヘホマミムメモヤユヨラリルレロワヲン',
@@ -130,7 +132,7 @@ const formats: Record<string, ((value: number) => string) | undefined> = {
   taiwaneseDigital: digitByDigit,
   upperLetter: letters('ABCDEFGHIJKLMNOPQRSTUVWXYZ'),
   upperRoman: value => roman(value).toUpperCase(),
-}
+})
 
 /** A number in one of the formats that documents name; plain digits where it has no other form. */
 export const formatNumber = (value: number, format = 'decimal') => {

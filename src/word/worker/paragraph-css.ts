@@ -1,5 +1,6 @@
 // A paragraph's format as CSS. It depends on the neighbours: they share the space and the box between them.
 
+import { lookup } from '../lookup'
 import { px } from './measures'
 import type { ParagraphFormat } from './paragraph-format'
 import { type Border, borderCss } from './shading'
@@ -64,7 +65,7 @@ const lineHeight = ({ spacing, ignoresGrid }: ParagraphFormat, place: ParagraphP
   return pitch || height === line ? px(height) : `${Math.round((height / size) * 1000) / 1000}`
 }
 
-const alignments: Record<string, string> = {
+const alignments = lookup<string>({
   both: 'justify',
   center: 'center',
   distribute: 'justify;text-align-last:justify',
@@ -74,7 +75,7 @@ const alignments: Record<string, string> = {
   mediumKashida: 'justify',
   right: 'end',
   thaiDistribute: 'justify',
-}
+})
 
 /** Margins, borders and padding. Borders stand outside the text's edges, so they take their room from the margins. */
 const boxCss = (format: ParagraphFormat, { before, after, isRest, textColor }: ParagraphPlace) => {

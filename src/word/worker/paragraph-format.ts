@@ -1,5 +1,6 @@
 // How paragraphs stand on the page: read from paragraph properties and layered from the styles down.
 
+import { lookup } from '../lookup'
 import { fromTwips, integer } from './measures'
 import { type Border, type Fill, readBorders, readFill } from './shading'
 import type { Theme } from './theme'
@@ -30,7 +31,7 @@ export interface ParagraphFormat {
 }
 
 type ParagraphSide = 'top' | 'right' | 'bottom' | 'left' | 'between'
-const sides: Record<string, ParagraphSide> = {
+const sides = lookup<ParagraphSide>({
   'w:top': 'top',
   'w:right': 'right',
   'w:end': 'right',
@@ -38,7 +39,7 @@ const sides: Record<string, ParagraphSide> = {
   'w:left': 'left',
   'w:start': 'left',
   'w:between': 'between',
-}
+})
 
 const defined = <Value extends object>(value: Value) =>
   Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as Value
@@ -81,7 +82,7 @@ const switched =
   (name: keyof ParagraphFormat): Reader =>
   ({ attributes }) => ({ [name]: isOn(attributes['w:val']) })
 
-const readers: Record<string, Reader> = {
+const readers = lookup<Reader>({
   'w:pStyle': ({ attributes }) => ({ style: attributes['w:val'] ?? '' }),
   'w:jc': ({ attributes }) => ({ align: attributes['w:val'] ?? 'left' }),
   'w:ind': element => ({ indent: readIndent(element) }),
@@ -97,7 +98,7 @@ const readers: Record<string, Reader> = {
   'w:bidi': switched('rightToLeft'),
   'w:snapToGrid': ({ attributes }) => ({ ignoresGrid: !isOn(attributes['w:val']) }),
   'w:framePr': ({ attributes }) => ({ frame: attributes }),
-}
+})
 
 export const readParagraphFormat = (properties: XmlElement | undefined, theme: Theme): ParagraphFormat => {
   const format: ParagraphFormat = {}

@@ -1,5 +1,6 @@
 // One paragraph: its format, its label in a list, and its text.
 
+import { lookup } from '../lookup'
 import type { PageElement, PageNode, TabStops } from '../model'
 import { anchorCss } from './anchoring'
 import type { Color } from './colors'
@@ -49,7 +50,7 @@ export const readParagraph = (element: XmlElement, { paragraph, run }: Surroundi
   }
 }
 
-const labelShifts: Record<string, string> = { right: '-100%', end: '-100%', center: '-50%' }
+const labelShifts = lookup<string>({ right: '-100%', end: '-100%', center: '-50%' })
 
 /** Where the text after a label begins, seen from the label. */
 const labelWidth = ({ indent = {}, tabs = [] }: ParagraphFormat, text: string, size: number, interval: number) => {
@@ -108,11 +109,11 @@ const frameCss = ({ frame, indent }: ParagraphFormat, story: Story) => {
   const align = frame['w:xAlign']
   if (!width) {
     // Without a width of its own a frame is as wide as its text, or as the column.
-    const places: Record<string, string> = {
+    const places = lookup<string>({
       center: 'position:absolute;left:50%;transform:translateX(-50%);',
       right: 'float:right;clear:right;',
       outside: 'float:right;clear:right;',
-    }
+    })
     return places[align ?? ''] ?? ''
   }
   const space = fromTwips(frame['w:hSpace']) ?? 0

@@ -1,5 +1,6 @@
 // How characters look: read from run properties, layered from the styles down, and written as CSS.
 
+import { lookup } from '../lookup'
 import { type Color, namedColor, onDarkPage, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
 import { fromHalfPoints, fromTwips, px } from './measures'
@@ -62,7 +63,7 @@ const length =
     return value === undefined ? undefined : { [name]: value }
   }
 
-const readers: Record<string, Reader> = {
+const readers = lookup<Reader>({
   'w:rStyle': ({ attributes }) => ({ style: attributes['w:val'] ?? '' }),
   'w:b': switched('bold'),
   'w:bCs': switched('boldComplex'),
@@ -95,7 +96,7 @@ const readers: Record<string, Reader> = {
     const border = readBorder(element, theme.color)
     return border && { border }
   },
-}
+})
 
 export const readRunFormat = (properties: XmlElement | undefined, theme: Theme): RunFormat => {
   let format: RunFormat = {}
@@ -126,7 +127,7 @@ export const layerStyle = (below: RunFormat, above: RunFormat): RunFormat => {
   return format
 }
 
-const lineStyles: Record<string, string> = {
+const lineStyles = lookup<string>({
   double: 'double',
   dotted: 'dotted',
   dottedHeavy: 'dotted',
@@ -138,7 +139,7 @@ const lineStyles: Record<string, string> = {
   wave: 'wavy',
   wavyHeavy: 'wavy',
   wavyDouble: 'wavy',
-}
+})
 
 const decorationCss = ({ underline = 'none', underlineColor, strike }: RunFormat) => {
   const isUnderlined = underline !== 'none'
@@ -149,6 +150,7 @@ const decorationCss = ({ underline = 'none', underlineColor, strike }: RunFormat
 }
 
 const scriptShare = 0.65
+const scriptRaises = lookup({ superscript: 0.35, subscript: -0.14 })
 
 export const sizeOf = (format: RunFormat) => (format.rightToLeft && format.sizeComplex) || format.size || 13.33
 
@@ -189,7 +191,7 @@ export const inheritedCss = (format: RunFormat, context: DocumentContext, around
 /** CSS that only the run's own element can carry; empty for ordinary text. */
 export const ownCss = (format: RunFormat, { textColor }: DocumentContext) => {
   const background = ownBackground(format)
-  const scriptRaise = { superscript: 0.35, subscript: -0.14 }[format.script ?? ''] ?? 0
+  const scriptRaise = scriptRaises[format.script ?? ''] ?? 0
   const raise = (format.raise ?? 0) + scriptRaise * sizeOf(format)
   return [
     decorationCss(format),

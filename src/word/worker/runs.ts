@@ -1,5 +1,6 @@
 // The content of a paragraph, read run by run into pieces of text.
 
+import { lookup } from '../lookup'
 import type { PageNode } from '../model'
 import { convertDrawing } from './drawing'
 import {
@@ -132,7 +133,7 @@ const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff]/
 const sharedMark = /^[‘’“”…—·]/
 const sharedMarks = /([‘’“”…—·]+)/
 
-const breakKinds: Record<string, 'page' | 'column'> = { page: 'page', column: 'column' }
+const breakKinds = lookup<'page' | 'column'>({ page: 'page', column: 'column' })
 
 const readRun = (run: XmlElement, place: Place, story: Story, content: ParagraphContent) => {
   const { context } = story
@@ -157,6 +158,9 @@ const readRun = (run: XmlElement, place: Place, story: Story, content: Paragraph
       if (piece) add(piece, sharedMark.test(piece) ? { ...format, fonts: { eastAsia } } : format)
     }
   }
+  const addBreak = (breaks: 'page' | 'column') => {
+    if (story.canBreak) content.inlines.push({ node: '', format, breaks })
+  }
   const addObject = (found: { node: PageNode; isAnchored: boolean } | undefined) => {
     if (!found || !showsResults(story)) return
     if (found.isAnchored) content.anchored.push(found.node)
@@ -177,11 +181,10 @@ const readRun = (run: XmlElement, place: Place, story: Story, content: Paragraph
       case 'w:cr':
       case 'w:br': {
         const breaks = breakKinds[attributes['w:type'] ?? '']
-        return breaks ? void content.inlines.push({ node: '', format, breaks }) : add({ tag: 'br' })
+        return breaks ? addBreak(breaks) : add({ tag: 'br' })
       }
       case 'w:lastRenderedPageBreak':
-        if (!context.options.ignoreLastRenderedPageBreak) content.inlines.push({ node: '', format, breaks: 'page' })
-        return undefined
+        return context.options.ignoreLastRenderedPageBreak ? undefined : addBreak('page')
       case 'w:noBreakHyphen':
         return add('\u2011')
       case 'w:softHyphen':

@@ -1,5 +1,6 @@
 // Borders and fills, which paragraphs, runs, tables and pages write alike.
 
+import { lookup } from '../lookup'
 import { type Color, mix, readColor, type ThemeColors } from './colors'
 import { fromEighths, px } from './measures'
 import type { XmlElement } from './xml'
@@ -26,7 +27,7 @@ export interface Border {
   space: number
 }
 
-const styles: Record<string, string> = {
+const styles = lookup<string>({
   dashed: 'dashed',
   dashSmallGap: 'dashed',
   dotDash: 'dashed',
@@ -41,7 +42,7 @@ const styles: Record<string, string> = {
   thickThinMediumGap: 'double',
   triple: 'double',
   doubleWave: 'double',
-}
+})
 
 export const readBorder = (element: XmlElement | undefined, theme: ThemeColors): Border | undefined => {
   if (!element) return undefined

@@ -1,5 +1,6 @@
 // Drawn shapes as elements: an outline with a line and a fill, and text in it.
 
+import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { px } from './measures'
 
@@ -28,7 +29,7 @@ export interface ShapeLook {
 const star = '50,0 61,38 100,38 69,59 82,100 50,75 18,100 31,59 0,38 39,38'
 
 /** Corners in hundredths of the box. */
-const polygons: Record<string, string> = {
+const polygons = lookup<string>({
   triangle: '50,0 100,100 0,100',
   rtTriangle: '0,0 100,100 0,100',
   diamond: '50,0 100,50 50,100 0,50',
@@ -48,17 +49,17 @@ const polygons: Record<string, string> = {
   homePlate: '0,0 75,0 100,50 75,100 0,100',
   chevron: '0,0 75,0 100,50 75,100 0,100 25,50',
   star5: star,
-}
+})
 
 const isLine = (preset: string) => /^(?:line|straightConnector1|bentConnector\d|curvedConnector\d)$/.test(preset)
 
-const corners: Record<string, string> = {
+const corners = lookup<string>({
   ellipse: '50%',
   flowChartConnector: '50%',
   roundRect: '12px',
   flowChartAlternateProcess: '12px',
   flowChartTerminator: '999px',
-}
+})
 
 const outlineOf = ({
   preset,

@@ -19,6 +19,8 @@ export interface Story {
   paper: Paper
   /** Running heads and feet measure from the top of the paper, the text from its own. */
   isRunning: boolean
+  /** Only the text of the body can end a page; within a table or a box a break does nothing. */
+  canBreak: boolean
   /** Whether the page has not grown beyond one sheet of paper yet. */
   isFirstSheet: boolean
   /** Distance of the section's text lines, where it has a grid. */
@@ -32,6 +34,7 @@ export const createStory = (context: DocumentContext, part: string, paper: Paper
   part,
   paper,
   isRunning: false,
+  canBreak: false,
   isFirstSheet: true,
   fields: [],
   paragraphTag: 'p',

@@ -1,5 +1,6 @@
 // How tables, their rows and cells look: read from properties and layered from the styles down.
 
+import { lookup } from '../lookup'
 import { fromTwips, integer } from './measures'
 import { type Border, type Fill, readBorders, readFill } from './shading'
 import type { Theme } from './theme'
@@ -32,7 +33,7 @@ export interface TableFormat {
   direction?: string
 }
 
-const edges: Record<string, EdgeName> = {
+const edges = lookup<EdgeName>({
   'w:top': 'top',
   'w:right': 'right',
   'w:end': 'right',
@@ -41,7 +42,7 @@ const edges: Record<string, EdgeName> = {
   'w:start': 'left',
   'w:insideH': 'insideH',
   'w:insideV': 'insideV',
-}
+})
 
 const readMargins = (holder: XmlElement | undefined): Margins | undefined => {
   if (!holder) return undefined

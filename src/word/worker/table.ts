@@ -1,5 +1,6 @@
 // Tables as elements.
 
+import { lookup } from '../lookup'
 import type { PageElement } from '../model'
 import { anchorCss } from './anchoring'
 import { convertContent } from './blocks'
@@ -33,18 +34,20 @@ const bordersCss = (own: TableFormat, inherited: CellBorders, textColor: string)
     })
     .join('')
 
-const verticalText: Record<string, string> = {
+const verticalText = lookup<string>({
   btLr: 'writing-mode:vertical-rl;transform:rotate(180deg);',
   tb: '',
   lrTb: '',
   lrTbV: '',
   tbRl: 'writing-mode:vertical-rl;',
   tbRlV: 'writing-mode:vertical-rl;',
-}
+})
+
+const verticalAligns = lookup({ center: 'middle', bottom: 'bottom' })
 
 const cellCss = (cell: TableFormat, { margins }: TableFormat) => {
   const padding = { top: 0, right: 7.2, bottom: 0, left: 7.2, ...margins, ...cell.cellMargins }
-  const align = { center: 'middle', bottom: 'bottom' }[cell.verticalAlign ?? ''] ?? 'top'
+  const align = verticalAligns[cell.verticalAlign ?? ''] ?? 'top'
   const fill = cell.fill && cell.fill !== 'none' ? `background:#${cell.fill};` : ''
   const direction = verticalText[cell.direction ?? ''] ?? ''
   return `padding:${cellSides.map(side => px(padding[side])).join(' ')};vertical-align:${align};${fill}${direction}`

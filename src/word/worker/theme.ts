@@ -1,5 +1,6 @@
 // The theme names the fonts and colours that styles only refer to.
 
+import { lookup } from '../lookup'
 import { type Color, readDrawingColor, type ThemeColors } from './colors'
 import { childOf, elementsOf, findElement, type XmlElement } from './xml'
 
@@ -10,7 +11,7 @@ export interface Theme {
 }
 
 /** What documents call the slots of the colour scheme. */
-const slots: Record<string, string> = {
+const slots = lookup<string>({
   bg1: 'lt1',
   tx1: 'dk1',
   bg2: 'lt2',
@@ -25,7 +26,7 @@ const slots: Record<string, string> = {
   dark2: 'dk2',
   hyperlink: 'hlink',
   followedHyperlink: 'folHlink',
-}
+})
 
 /** The script for which a theme keeps a font of its own, by the language of East Asian text. */
 const scriptOfLanguage = (language = '') => {

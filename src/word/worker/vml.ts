@@ -1,5 +1,6 @@
 // Pictures, text boxes and word art of VML, in which older documents draw.
 
+import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
@@ -10,7 +11,7 @@ import { type Box, drawShape, type ShapeLook } from './shape'
 import type { Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
-const units: Record<string, number> = { pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, pc: 16, px: 1 }
+const units = lookup<number>({ pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, pc: 16, px: 1 })
 
 /** A length in pixels; bare numbers count `unit` pixels each. */
 const length = (value: string | undefined, unit = 1) => {
@@ -116,7 +117,7 @@ const ruler = ({ attributes }: XmlElement): PageElement => ({
 })
 
 /** Shapes that documents name by number. */
-const numbered: Record<string, string> = {
+const numbered = lookup<string>({
   2: 'roundRect',
   3: 'ellipse',
   4: 'diamond',
@@ -127,8 +128,8 @@ const numbered: Record<string, string> = {
   66: 'leftArrow',
   67: 'downArrow',
   68: 'upArrow',
-}
-const named: Record<string, string> = { 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line' }
+})
+const named = lookup<string>({ 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 'v:line': 'line' })
 
 const isOff = (value: string | undefined) => /^(?:f|false|0)$/i.test(value ?? '')
 

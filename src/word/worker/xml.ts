@@ -1,5 +1,7 @@
 // A small XML parser for the parts of office packages: elements and text, without entities or types of a document's own.
 
+import { lookup } from '../lookup'
+
 export interface XmlElement {
   /** With the prefix that `prefixes` gives to its namespace, whatever the document calls it. */
   name: string
@@ -37,7 +39,7 @@ const prefixes = new Map<string, string>([
   ]),
 ])
 
-const entities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
+const entities = lookup<string>({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" })
 
 const reference = (whole: string, name: string) => {
   if (name[0] !== '#') return entities[name] ?? ''
