@@ -24,6 +24,14 @@ export const docxStyle = `
 .docx img, .docx svg { max-width: none; }
 .docx a { color: inherit; text-decoration: inherit; }
 .docx ins, .docx del { text-decoration: none; }
+.docx-label {
+  display: inline-block;
+  box-sizing: border-box;
+  padding-inline-end: 0.25em;
+  tab-size: 0;
+  text-align: start;
+  text-indent: 0;
+}
 .docx-tab {
   display: inline-block;
   box-sizing: border-box;

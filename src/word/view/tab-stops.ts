@@ -14,7 +14,7 @@ const wrapTabs = (paragraph: HTMLElement) => {
   return texts.flatMap(text => {
     const tabs: HTMLElement[] = []
     // The label of a list has its own width already.
-    if (text.data === '\t' && text.previousSibling) return tabs
+    if (text.parentElement!.closest('.docx-label')) return tabs
     for (let at = text.data.indexOf('\t'); at >= 0; at = text.data.indexOf('\t')) {
       const rest = text.splitText(at).splitText(1)
       const tab = page.createElement('span')

@@ -2,7 +2,7 @@
 
 import type { PageNode } from '../model'
 import { type Break, convertParagraph, type Paragraph, readParagraph, type Surroundings } from './paragraph'
-import { chosenAlternative, showsRevision } from './runs'
+import { chosenAlternative, showsRevision } from './reviewing'
 import type { Story } from './story'
 import { convertTable } from './table'
 import { childOf, elementsOf, type XmlElement } from './xml'

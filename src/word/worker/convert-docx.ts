@@ -90,7 +90,8 @@ const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) 
 /** Converts a package. Throws when it is damaged or holds no document. */
 export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Generator<Batch> {
   const parts = openParts(bytes)
-  const document = parts.xml(parts.main)!
+  const document = parts.xml(parts.main)
+  if (!document) throw new Error('The document in the package is damaged.')
   const settings = parts.related(parts.main, 'settings')?.xml
   const paperColor = readPaperColor(document, settings)
   const context = createContext(parts, options, settings, paperColor)

@@ -67,14 +67,20 @@ export const beginField = (character: XmlElement, story: Story) => {
   story.fields.push({ instruction: '', isInResult: false, form: childOf(character, 'w:ffData') })
 }
 
-/** Gives what replaces the stored result, if anything does. */
-export const separateField = (story: Story) => {
+export const addInstruction = (text: string, { fields }: Story) => {
+  const field = fields[fields.length - 1]
+  if (field && !field.isInResult) field.instruction += text
+}
+
+/** Begins the result. Where another one stands in for it, that is added before the stored one is hidden. */
+export const separateField = (story: Story, add: (result: PageNode) => void) => {
   const field = story.fields[story.fields.length - 1]
-  if (!field) return undefined
+  if (!field) return
   field.isInResult = true
   field.link = targetOf(field.instruction, story)
-  field.ownResult = formResult(field.form) ?? ownResult(field.instruction, story)
-  return field.ownResult
+  const result = formResult(field.form) ?? ownResult(field.instruction, story)
+  if (result !== undefined) add(result)
+  field.ownResult = result
 }
 
 /** Gives what shows for a field that has no stored result. */

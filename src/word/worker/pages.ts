@@ -149,7 +149,7 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     },
     /** A page that holds nothing yet is not left. */
     breakPage() {
-      if (page && !page.isEmpty) beginPage(page.section, false)
+      if (!page?.isEmpty) beginPage(sheet.section!, false)
     },
     add(node: PageNode) {
       const { section, filled } = sheet

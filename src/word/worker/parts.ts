@@ -17,6 +17,7 @@ export interface Parts {
   has(name: string): boolean
   /** Bytes of a part; undefined where there is none. */
   bytes(name: string): Uint8Array | undefined
+  /** The XML of a part; undefined where there is none, or a damaged one. */
   xml(name: string): XmlElement | undefined
   relationships(name: string): Map<string, Relationship>
   /** The XML of the first part that another one names by this type. */
@@ -70,8 +71,12 @@ export const openParts = (archive: Uint8Array): Parts => {
     return unzipSync(archive, { filter: ({ name }) => name === entry.name })[entry.name]
   }
   const xml = (name: string) => {
-    const data = bytes(name)
-    return data && parseXml(decodeXml(data))
+    try {
+      const data = bytes(name)
+      return data && parseXml(decodeXml(data))
+    } catch {
+      return undefined // A damaged part costs what it holds; the document is told apart by whoever needs it.
+    }
   }
   const relationships = (name: string) => {
     const folder = folderOf(name)

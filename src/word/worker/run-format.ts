@@ -6,7 +6,7 @@ import type { DocumentContext } from './context'
 import { fromHalfPoints, fromTwips, px } from './measures'
 import { type Border, borderCss, type Fill, readBorder, readFill } from './shading'
 import type { Theme } from './theme'
-import { childOf, isOn, type XmlElement } from './xml'
+import { isOn, type XmlElement } from './xml'
 
 /** Set members only: what a record leaves out comes from the layer below. */
 export interface RunFormat {
@@ -104,12 +104,6 @@ export const readRunFormat = (properties: XmlElement | undefined, theme: Theme):
     if (typeof child !== 'string') format = layer(format, readers[child.name]?.(child, theme))
   }
   return format
-}
-
-/** What stands after the change that a reviewer recorded, or before it. */
-export const reviewedProperties = (properties: XmlElement | undefined, change: string, isOriginal: boolean) => {
-  const former = isOriginal ? childOf(properties, change) : undefined
-  return former ? former.children.find((child): child is XmlElement => typeof child !== 'string') : properties
 }
 
 /** One format over another. */

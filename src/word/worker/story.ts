@@ -39,3 +39,6 @@ export const createStory = (context: DocumentContext, part: string, paper: Paper
   fields: [],
   paragraphTag: 'p',
 })
+
+/** The element for a box: in a line of text it may be nothing that holds paragraphs. */
+export const boxTag = ({ paragraphTag }: Story) => (paragraphTag === 'p' ? 'div' : 'span')

@@ -1,7 +1,7 @@
 // The grid under a table: which cells there are, and which rows and columns each covers.
 
 import { integer } from './measures'
-import { chosenAlternative } from './runs'
+import { chosenAlternative } from './reviewing'
 import { childOf, childValue, elementsOf, type XmlElement } from './xml'
 
 export interface Cell {

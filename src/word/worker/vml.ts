@@ -5,10 +5,10 @@ import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
 import { readColor } from './colors'
-import { imageElement } from './drawing'
 import { px } from './measures'
+import { imageElement } from './picture-element'
 import { type Box, drawShape, type ShapeLook } from './shape'
-import type { Story } from './story'
+import { boxTag, type Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
 const units = lookup<number>({ pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, pc: 16, px: 1 })
@@ -155,7 +155,7 @@ const readLook = (shape: XmlElement): ShapeLook => {
 }
 
 const convertShape = (shape: XmlElement, box: Box, place: string, story: Story): PageElement => {
-  const tag = story.paragraphTag === 'p' ? 'div' : 'span'
+  const tag = boxTag(story)
   if (shape.name === 'v:group') return convertGroup(shape, box, place, story)
   const image = childOf(shape, 'v:imagedata')?.attributes
   const source =
@@ -189,7 +189,7 @@ const convertGroup = (group: XmlElement, box: Box, place: string, story: Story):
       return convertShape(shape, part, `position:absolute;left:${px(part.left)};top:${px(part.top)};`, story)
     })
   return {
-    tag: story.paragraphTag === 'p' ? 'div' : 'span',
+    tag: boxTag(story),
     attributes: { style: `${place}width:${px(box.width)};height:${px(box.height)};` },
     children,
   }

@@ -1,0 +1,57 @@
+// Shapes of DrawingML with the text in them.
+
+import { lookup } from '../lookup'
+import type { PageElement, PageNode } from '../model'
+import { convertContent } from './blocks'
+import { cssColor, readDrawingColor } from './colors'
+import { fromEmu, integer, px } from './measures'
+import { type Box, drawShape, type ShapeLook } from './shape'
+import { readFill, readLine, readPath, readTurn } from './shape-look'
+import { boxTag, type Story } from './story'
+import { childOf, elementsOf, textOf, type XmlElement } from './xml'
+
+const verticalAligns = lookup<string>({ ctr: 'center', b: 'flex-end' })
+
+export const convertShape = (shape: XmlElement, box: Box, place: string, story: Story): PageElement => {
+  const properties = childOf(shape, 'wps:spPr') ?? childOf(shape, 'dsp:spPr')
+  const turned: Box = { ...box, ...readTurn(childOf(properties, 'a:xfrm')) }
+  const look: ShapeLook = {
+    preset: childOf(properties, 'a:prstGeom')?.attributes.prst ?? 'rect',
+    fill: readFill(properties, shape, story),
+    line: readLine(properties, shape, story),
+    ...readPath(childOf(properties, 'a:custGeom')),
+  }
+  const body = childOf(shape, 'wps:bodyPr') ?? childOf(shape, 'dsp:txBody', 'a:bodyPr')
+  const inset = (name: string, fallback: number) => px(fromEmu(body?.attributes[name]) ?? fallback)
+  const padding = [inset('tIns', 4.8), inset('rIns', 9.6), inset('bIns', 4.8), inset('lIns', 9.6)].join(' ')
+  const content = textOfShape(shape, story)
+  const align = verticalAligns[body?.attributes.anchor ?? '']
+  const isVertical = /^(?:vert|eaVert|vert270)$/.test(body?.attributes.vert ?? '')
+  const css = `padding:${padding};box-sizing:border-box;${isVertical ? 'writing-mode:vertical-rl;' : ''}`
+  const display =
+    content.length && align
+      ? `display:${place.startsWith('display:inline') ? 'inline-flex' : 'flex'};flex-direction:column;justify-content:${align};`
+      : ''
+  return drawShape(boxTag(story), turned, look, place + display, content, css)
+}
+
+const textOfShape = (shape: XmlElement, story: Story): PageNode[] => {
+  const boxed = childOf(shape, 'wps:txbx', 'w:txbxContent')
+  const reference = childOf(shape, 'wps:style', 'a:fontRef')
+  const color = reference && readDrawingColor(reference, story.context.theme.color)?.color
+  if (boxed) return convertContent(boxed, { run: color ? { color } : {}, paragraph: {} }, { ...story, fields: [] })
+  return elementsOf(childOf(shape, 'dsp:txBody'), 'a:p').map(paragraph => convertDiagramText(paragraph, story))
+}
+
+/** Text of diagrams is written in DrawingML's own words. */
+const convertDiagramText = (paragraph: XmlElement, { context }: Story): PageElement => {
+  const runs = elementsOf(paragraph).filter(({ name }) => name === 'a:r' || name === 'a:fld')
+  const size = integer(childOf(runs[0], 'a:rPr')?.attributes.sz) ?? 1200
+  const color = readDrawingColor(childOf(runs[0], 'a:rPr', 'a:solidFill'), context.theme.color)
+  const css = `display:block;margin:0;text-align:center;font-size:${px(size / 75)};${color ? `color:${cssColor(color)};` : ''}`
+  return {
+    tag: 'span',
+    attributes: { style: css },
+    children: [runs.map(run => textOf(childOf(run, 'a:t') ?? run)).join('')],
+  }
+}
