@@ -87,5 +87,9 @@ export const classifySpreadsheetInput = (data: ArrayBuffer, hints: InputHints): 
   if (foreignSignatures.some(signature => startsWith(bytes, ...signature))) {
     throw new SpreadsheetError('not-a-spreadsheet', 'The file is no spreadsheet.')
   }
+  const isKnown = isZipPackage(bytes) || isCompoundFile(bytes) || isRecordStream(bytes) || typeOf(hints) === 'dbf'
+  if (!isKnown && !isPlainText(bytes.subarray(0, headLength), hints)) {
+    throw new SpreadsheetError('damaged', 'The file begins like no workbook.')
+  }
   return { kind: 'binary', data }
 }

@@ -67,6 +67,7 @@ const whole = createWorkbookFile({ sheets: [{ name: 'A', cells: `<row>${textCell
 test.each([
   ['a file cut short', whole.slice(0, 900), 'damaged'],
   ['an empty file', new ArrayBuffer(0), 'damaged'],
+  ['bytes that mean nothing', toBytes('garbage\x00\x01'), 'damaged'],
   ['a PDF under the name of a workbook', toBytes('%PDF-1.7 …'), 'not-a-spreadsheet'],
 ])('%s is refused with its reason', async (_what, bytes, reason) => {
   expect((await open(bytes)).reply).toMatchObject({ type: 'parseError', payload: { reason } })

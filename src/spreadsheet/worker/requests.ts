@@ -9,12 +9,13 @@ import type {
   WorkbookRequest,
   WorkbookSearchMatch,
 } from '../protocol'
-import { getWorksheetDisplayBounds } from './bounds'
+import { getWorksheetDisplayBounds, type WorksheetDisplayBounds } from './bounds'
 import { readDelimitedText } from './delimited-text'
 import { classifySpreadsheetInput, isZipPackage, SpreadsheetError } from './input'
 import { readLibraryWorkbook, workbookOf } from './library-workbook'
 import { openOoxmlWorkbook } from './ooxml-workbook'
 import { type SearchSettings, searchWorkbook } from './search'
+import type { Sheet } from './sheet'
 import type { Workbook } from './workbook'
 import { buildSheetPage, buildSheetStructure } from './worksheet-page'
 
@@ -46,6 +47,15 @@ const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'w
   return ooxml ?? readLibraryWorkbook(data, 'array')
 }
 
+const knownBounds = new WeakMap<Sheet, WorksheetDisplayBounds>()
+
+/** Looks at every cell of a sheet once; until a large sheet is read to its end, the answer may still change. */
+const boundsOf = (sheet: Sheet) => {
+  const bounds = knownBounds.get(sheet) ?? getWorksheetDisplayBounds(sheet)
+  if (sheet.rows.isInMemory) knownBounds.set(sheet, bounds)
+  return bounds
+}
+
 const buildSheetList = async ({ sheets }: Workbook, includeEmptySheets: boolean) => {
   const list: SheetListEntry[] = []
   const positions: number[] = []
@@ -59,7 +69,7 @@ const buildSheetList = async ({ sheets }: Workbook, includeEmptySheets: boolean)
     const isRead = position === first || budget >= 0
     const sheet = isRead ? await entry.open() : undefined
     const peeked = sheet ? undefined : entry.peekSize()
-    const bounds = sheet && getWorksheetDisplayBounds(sheet)
+    const bounds = sheet && boundsOf(sheet)
     const isEmpty = bounds ? !sheet?.range && !bounds.observedRowCount && !bounds.observedColCount : !peeked
     if (isEmpty && sheet && !includeEmptySheets) continue
     if (bounds?.trimmed) {
@@ -120,7 +130,7 @@ export const parseSpreadsheetSheet = async (
     const sheet = await (whole ? entry.finish() : entry.open())
     const size = pageSize || defaultPageSize
     await sheet.rows.prepare(startRow + size)
-    const bounds = getWorksheetDisplayBounds(sheet)
+    const bounds = boundsOf(sheet)
     const isEmpty = !sheet.range && !bounds.observedRowCount && !bounds.observedColCount
     const totals = { totalRows: isEmpty ? 0 : bounds.rowCount, totalCols: isEmpty ? 0 : bounds.colCount }
     const sheetData = buildSheetPage(sheet, { startRow, pageSize: size, ...totals }, entry.styling)
