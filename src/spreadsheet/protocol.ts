@@ -143,6 +143,7 @@ export interface SheetStructure {
   colWidths: Sizes
   rowHeights?: Sizes
   columns: ColumnDescriptor[]
+  hidesGridLines?: boolean
   images?: PlacedImage[]
   charts?: PlacedChart[]
 }

@@ -33,6 +33,7 @@ export const buildGridConfig = (settings: GridConfigSettings): GridConfig => {
   const { state, zoom, darkMode, resizableColumns, resizableRows, copySelection } = settings
   return {
     ...(darkMode ? darkColors : lightColors),
+    ENABLE_GRID_LINES: !state.hidesGridLines,
     HEADER_HEIGHT: scaleSize(headerHeight, zoom),
     CELL_HEIGHT: state.defaults.rowHeight * zoom,
     HEADER_FONT: scaleFont(headerFont, zoom),

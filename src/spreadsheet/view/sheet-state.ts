@@ -25,7 +25,8 @@ export interface VirtualSheetState {
   columns: GridColumn[]
   /** The windows that are there, by their first row. */
   pages: Map<number, SheetPage>
-  loadingWindows: Set<number>
+  /** Windows on their way, by their first row. */
+  loadingWindows: Map<number, Promise<void>>
   rowHeights: Sizes | undefined
   /** Heights that the reader gave rows. */
   rowHeightOverrides: Map<number, number>
@@ -34,6 +35,7 @@ export interface VirtualSheetState {
   mergesByRow: Map<number, GridSpan[]>
   images: PlacedImage[]
   charts: PlacedChart[]
+  hidesGridLines: boolean
   /** False while the end of a large sheet is still being read. */
   isComplete: boolean
 }
@@ -88,13 +90,14 @@ export const createSheetState = (page: SheetPage): VirtualSheetState => {
     defaults: page.defaults,
     columns: [],
     pages: new Map(),
-    loadingWindows: new Set(),
+    loadingWindows: new Map(),
     rowHeights: undefined,
     rowHeightOverrides: new Map(),
     merges: [],
     mergesByRow: new Map(),
     images: [],
     charts: [],
+    hidesGridLines: false,
     isComplete: false,
   }
   applyStructure(state, page)
@@ -113,12 +116,12 @@ export const applyStructure = (state: VirtualSheetState, page: SheetPage) => {
   state.mergesByRow.clear()
   state.images = structure?.images ?? []
   state.charts = structure?.charts ?? []
+  state.hidesGridLines = structure?.hidesGridLines ?? false
 }
 
 /** Adds a window of rows; windows that lie farthest from it go when there are too many. */
 export const addPage = (state: VirtualSheetState, page: SheetPage) => {
   const { startRow } = page.meta
-  state.loadingWindows.delete(startRow)
   state.pages.set(startRow, page)
   while (state.pages.size > maxWindows) {
     const farthest = [...state.pages.keys()].reduce((far, start) =>

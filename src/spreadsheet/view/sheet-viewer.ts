@@ -70,6 +70,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   let zoom = 1
   let isFitted = !settings.fitsFirstSheet
   let errorText = ''
+  /** The size for which the grid was laid out. */
+  let area = { width: 0, height: 0 }
   let lastScroll = { x: 0, y: 0 }
   let direction: 1 | -1 = 1
   let destroyed = false
@@ -96,7 +98,9 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   /** Tells the reader that rows in view are still on their way. */
   const updateBadge = () => {
     const { first, last } = grid?.visibleRows ?? { first: 0, last: 0 }
-    const isWaiting = [...(state?.loadingWindows ?? [])].some(start => start <= last && start + windowSize > first)
+    const isWaiting = [...(state?.loadingWindows.keys() ?? [])].some(
+      start => start <= last && start + windowSize > first,
+    )
     toggleHidden(elements.badge, !isWaiting || Boolean(errorText))
     if (!state || !isWaiting) return
     const cached = formatCount(Math.min(state.pages.size * windowSize, state.totalRows))
@@ -112,22 +116,33 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   }
   const tabs = createTabs(elements.tabs, sheet => {
     settings.onNavigate()
-    void showSheet(sheet)
+    // A failure shows in the sheet's place.
+    showSheet(sheet).catch(() => {})
   })
 
   // --- Rows ---
 
-  const requestWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
-    if (known.pages.has(startRow) || known.loadingWindows.has(startRow)) return
-    known.loadingWindows.add(startRow)
-    updateBadge()
+  const readWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
     try {
       addPage(known, await client.readPage({ sheet, startRow, pageSize: windowSize }))
-      if (known === state) grid?.draw()
+      if (known !== state || destroyed) return
+      if (errorText) {
+        errorText = ''
+        updateChrome()
+      }
+      grid?.draw()
     } finally {
       known.loadingWindows.delete(startRow)
       if (!destroyed) updateBadge()
     }
+  }
+  /** Resolves when the window is there; none is asked for twice. */
+  const requestWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
+    if (known.pages.has(startRow)) return
+    const loading = known.loadingWindows.get(startRow) ?? readWindow(sheet, known, startRow)
+    known.loadingWindows.set(startRow, loading)
+    updateBadge()
+    await loading
   }
   /** Has the rows around the visible ones sent, in the direction in which the reader goes. */
   const prefetch = () => {
@@ -142,8 +157,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
 
   const layout = () => {
     if (!state) return
-    const area = settings.fillViewport ? { width: target.clientWidth, height: target.clientHeight } : undefined
-    const { columns, rows } = fillViewport({ state, zoom, area })
+    area = { width: target.clientWidth, height: target.clientHeight }
+    const { columns, rows } = fillViewport({ state, zoom, area: settings.fillViewport ? area : undefined })
     const sheet = current
     const config = buildGridConfig({
       page,
@@ -154,7 +169,9 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       resizableColumns: settings.resizableColumns,
       resizableRows: settings.resizableRows,
       searchCell: (row, col) => markOf({ sheet, row, col }),
-      copySelection: request => void copySelection(request),
+      copySelection: request => {
+        copySelection(request).catch(error => console.error('Spreadsheet copy failed:', error))
+      },
     })
     if (grid) grid.load({ config, columns, rows })
     else {
@@ -236,7 +253,9 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       state = opened
       fitOnce()
       layout()
+      grid!.clearSelection()
       grid!.scrollTo({ x: 0, y: 0 })
+      moveOverlay()
       updateChrome()
       prefetch()
       if (isNew && !opened.isComplete) completeSheet(sheet, opened).catch(fail)
@@ -249,7 +268,9 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   const copySelection = async ({ xArr, yArr }: CopyRequest) => {
     if (!state) return
     const [sheet, known] = [current, state]
-    const last = Math.min(yArr[1], known.totalRows - 1, yArr[0] + maxCopiedRows - 1)
+    const wanted = Math.min(yArr[1], known.totalRows - 1)
+    const last = Math.min(wanted, yArr[0] + maxCopiedRows - 1)
+    if (last < wanted) console.warn(`[paxel] Only the first ${maxCopiedRows} rows of the selection are copied.`)
     const texts: string[][] = []
     for (let row = yArr[0]; row <= last; ) {
       const start = windowStartOf(row, known.totalRows)
@@ -266,7 +287,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   }
 
   const observer = new ResizeObserver(() => {
-    if (!state || !target.clientWidth) return
+    const { clientWidth: width, clientHeight: height } = target
+    if (!state || !width || (width === area.width && height === area.height)) return
     fitOnce()
     layout()
   })

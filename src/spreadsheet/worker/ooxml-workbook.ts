@@ -210,6 +210,8 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
     sheet.range = readDimension(opened.head)
     sheet.columns = readColumns(head, cells.styleOf)
     sheet.layout = readLayout(head, digitWidth)
+    sheet.hidesGridLines =
+      booleanAttribute(findDescendant(findChild(head, 'sheetViews'), 'sheetView'), 'showGridLines') === false
     if (opened.isComplete && opened.size <= memoryPartSize) {
       memoryRows = readAllRows(opened, cells)
       opened.forgetRows()
@@ -239,7 +241,13 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
     const { merges, issue } = repairMerges(readMerges(getPart().tail), range)
     sheet.merges = merges
     if (issue) console.warn(`[paxel] Recovered a workbook with invalid merge metadata: ${issue}`)
-    if (context.images && !context.images.isEmpty && memoryRows) sheet.cellPictures = context.images.findIn(memoryRows)
+  }
+  const findCellPictures = async () => {
+    if (!context.images || context.images.isEmpty) return
+    for (let start = 0; start < sheet.rows.rowCount; start += windowSize) {
+      sheet.cellPictures.push(...context.images.findIn(sheet.rows.read(start, start + windowSize)))
+      if (!sheet.rows.isInMemory) await pause()
+    }
   }
 
   let opening: Promise<Sheet> | undefined
@@ -251,7 +259,13 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
       fillFormulas(memoryRows, name, context.evaluator)
     }
     await readObjects()
-    if (sheet.rows.isComplete) readEnd()
+    if (sheet.rows.isComplete) await (finishing ??= finish())
+    return sheet
+  }
+  const finish = async () => {
+    await sheet.rows.prepare(Number.POSITIVE_INFINITY)
+    readEnd()
+    await findCellPictures()
     return sheet
   }
   let styler: ReturnType<typeof createTableStyler> | undefined
@@ -265,14 +279,10 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
       return range && { rows: range.e.r + 1, columns: range.e.c + 1 }
     },
     open: () => (opening ??= open()),
-    finish: () =>
-      (finishing ??= (async () => {
-        const wasComplete = (await entry.open()).rows.isComplete
-        if (wasComplete) return sheet
-        await sheet.rows.prepare(Number.POSITIVE_INFINITY)
-        readEnd()
-        return sheet
-      })()),
+    async finish() {
+      await entry.open()
+      return (finishing ??= finish())
+    },
     styling: {
       resolveStyle(row, column, style) {
         styler ??= createTableStyler(sheet.tables, styles)

@@ -16,7 +16,7 @@ import { readLibraryWorkbook, workbookOf } from './library-workbook'
 import { openOoxmlWorkbook } from './ooxml-workbook'
 import { type SearchSettings, searchWorkbook } from './search'
 import type { Sheet } from './sheet'
-import type { Workbook } from './workbook'
+import type { SheetEntry, Workbook } from './workbook'
 import { buildSheetPage, buildSheetStructure } from './worksheet-page'
 
 /** What the parser keeps between requests. */
@@ -56,6 +56,24 @@ const boundsOf = (sheet: Sheet) => {
   return bounds
 }
 
+/** Only the sheet that shows first must be sound; the others say what is wrong with them when they are chosen. */
+const openListed = async (entry: SheetEntry, isFirst: boolean) => {
+  try {
+    return await entry.open()
+  } catch (error) {
+    if (isFirst) throw error
+    return undefined
+  }
+}
+
+const peekSize = (entry: SheetEntry) => {
+  try {
+    return entry.peekSize()
+  } catch {
+    return undefined
+  }
+}
+
 const buildSheetList = async ({ sheets }: Workbook, includeEmptySheets: boolean) => {
   const list: SheetListEntry[] = []
   const positions: number[] = []
@@ -66,9 +84,8 @@ const buildSheetList = async ({ sheets }: Workbook, includeEmptySheets: boolean)
   )
   for (const [position, entry] of sheets.entries()) {
     budget -= entry.size
-    const isRead = position === first || budget >= 0
-    const sheet = isRead ? await entry.open() : undefined
-    const peeked = sheet ? undefined : entry.peekSize()
+    const sheet = position === first || budget >= 0 ? await openListed(entry, position === first) : undefined
+    const peeked = sheet ? undefined : peekSize(entry)
     const bounds = sheet && boundsOf(sheet)
     const isEmpty = bounds ? !sheet?.range && !bounds.observedRowCount && !bounds.observedColCount : !peeked
     if (isEmpty && sheet && !includeEmptySheets) continue

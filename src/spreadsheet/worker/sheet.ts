@@ -108,6 +108,7 @@ export interface Sheet {
   tables: TableRecord[]
   /** Present where the file states its own sizes; other sheets get columns that fit their content. */
   layout?: SheetLayoutDefaults
+  hidesGridLines?: boolean
   pictures: DrawingPicture[]
   charts: AnchoredChart[]
   cellPictures: CellPicture[]

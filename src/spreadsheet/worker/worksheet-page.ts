@@ -197,6 +197,7 @@ export const buildSheetStructure = (
     colWidths,
     columns: describeColumns(sheet, totalCols),
     ...(rowHeights && { rowHeights }),
+    ...(sheet.hidesGridLines && { hidesGridLines: true }),
   }
   if (!hasObjects(sheet)) return structure
   const columnOffset = createOffsets(colWidths, defaults.colWidth, totalCols)

@@ -68,6 +68,8 @@ export interface GridConfig {
   CELL_HEIGHT: number
   HEADER_FONT: string
   BORDER_COLOR: string
+  /** Lines between cells that have none of their own. */
+  ENABLE_GRID_LINES: boolean
   HEADER_BG_COLOR: string
   BODY_BG_COLOR: string
   HEADER_TEXT_COLOR: string

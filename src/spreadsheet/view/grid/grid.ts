@@ -189,6 +189,9 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     requestPaint()
   }
   layout()
+  // The first picture is there as soon as the grid is.
+  cancelAnimationFrame(frameRequest)
+  paint()
 
   return {
     container,
@@ -197,9 +200,9 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       config = settings.config ?? config
       columns = settings.columns ?? columns
       rows = settings.rows ?? rows
-      if (settings.rows) selection.clear()
       layout()
     },
+    clearSelection: selection.clear,
     /** Asks anew what the cells look like and say. */
     draw() {
       strips.clear()

@@ -169,7 +169,7 @@ export const paintFrame = (
   context.rect(indexWidth, config.HEADER_HEIGHT, width - indexWidth, height - config.HEADER_HEIGHT)
   context.clip()
   context.translate(indexWidth, config.HEADER_HEIGHT)
-  drawGridLines(context, frame, width - indexWidth, height - config.HEADER_HEIGHT)
+  if (config.ENABLE_GRID_LINES) drawGridLines(context, frame, width - indexWidth, height - config.HEADER_HEIGHT)
   drawCells(context, frame, cells)
   if (selected) drawSelection(context, frame, selected)
   context.restore()

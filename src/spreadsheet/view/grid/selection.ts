@@ -29,6 +29,7 @@ export const createSelection = (settings: SelectionSettings) => {
   let anchor: Cell | undefined
   let end: Cell | undefined
   let dragging: number | undefined
+  let pointerType = ''
 
   /** Both ends with every merged block that the area touches. */
   const getArea = (): SelectedArea | undefined => {
@@ -67,6 +68,7 @@ export const createSelection = (settings: SelectionSettings) => {
   }
 
   const onPointerDown = (event: PointerEvent) => {
+    pointerType = event.pointerType
     if (event.pointerType !== 'mouse' || event.button !== 0 || event.defaultPrevented) return
     const cell = cellAt(event)
     if (!cell) return
@@ -84,7 +86,7 @@ export const createSelection = (settings: SelectionSettings) => {
   }
   const onClick = (event: MouseEvent) => {
     // A mouse has selected already when its button went down.
-    if ((event as PointerEvent).pointerType !== 'mouse') select(cellAt(event))
+    if (pointerType !== 'mouse') select(cellAt(event))
   }
 
   /** The next cell in a direction that has a size. */
