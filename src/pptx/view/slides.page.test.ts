@@ -113,7 +113,9 @@ test('groups scale and mirror what they hold, but not its letters', async () => 
   const child = shape({ box: [100, 100, 100, 50], text: 'In', properties: solid('FF0000') })
   const group = (attributes: string) =>
     `<p:grpSp><p:nvGrpSpPr><p:cNvPr id="8" name=""/></p:nvGrpSpPr><p:grpSpPr><a:xfrm ${attributes}><a:off x="952500" y="0"/><a:ext cx="3810000" cy="1905000"/><a:chOff x="952500" y="952500"/><a:chExt cx="1905000" cy="952500"/></a:xfrm></p:grpSpPr>${child}</p:grpSp>`
-  const [plain, flipped] = await draw({ slides: [group(''), group('flipH="1"')] })
+  const sizeless = group('').replace(/cx="\d+" cy="\d+"(.*?)cx="\d+" cy="\d+"/, 'cx="0" cy="0"$1cx="0" cy="0"')
+  const [plain, flipped, unscaled] = await draw({ slides: [group(''), group('flipH="1"'), sizeless] })
+  expect(boxOf(textIn(unscaled, 'In').closest('.block')!)).toEqual([100, 0, 100, 50])
   expect(boxOf(textIn(plain, 'In').closest('.block')!)).toEqual([100, 0, 200, 100])
   const mirrored = textIn(flipped, 'In')
   expect(boxOf(mirrored.closest('.block')!)).toEqual([300, 0, 200, 100])

@@ -60,14 +60,17 @@ export const readGroupTransform = (
   if (!frame) return undefined
   const childOffset = find(transform, 'a:chOff')
   const [childExtent, extent] = [find(transform, 'a:chExt'), find(transform, 'a:ext')]
-  const childWidth = numberOf(childExtent, 'cx') || numberOf(extent, 'cx')
-  const childHeight = numberOf(childExtent, 'cy') || numberOf(extent, 'cy')
+  // A group without a size of its own changes none of what it holds.
+  const scale = (axis: 'x' | 'y', size: number, side: 'cx' | 'cy') => {
+    const inside = numberOf(childExtent, side) || numberOf(extent, side)
+    return size && inside ? size / inside : mapExtent(1, axis, parent)
+  }
   return {
     ...frame,
     childX: numberOf(childOffset, 'x') ?? 0,
     childY: numberOf(childOffset, 'y') ?? 0,
-    scaleX: childWidth ? frame.width / childWidth : 1,
-    scaleY: childHeight ? frame.height / childHeight : 1,
+    scaleX: scale('x', frame.width, 'cx'),
+    scaleY: scale('y', frame.height, 'cy'),
     mirrored: (parent?.mirrored ?? false) !== (frame.flipH !== frame.flipV),
   }
 }

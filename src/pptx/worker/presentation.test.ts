@@ -49,8 +49,12 @@ test('slides come in the order of the presentation, those that it does not list 
 test('a slide that can’t be built leaves the others alone', () => {
   const broken =
     '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"/></a:graphic></p:graphicFrame>'
-  const replies = ask(makeDeck({ slides: [broken, ''] }))
-  expect(ofType(replies, 'slide-error')).toMatchObject([{ slide_num: 1, data: { code: 'PPTX_SLIDE_RENDER_FAILED' } }])
+  const replies = ask(makeDeck({ slides: [broken, '', ''], parts: { 'ppt/slides/slide3.xml': '<p:sld>' } }))
+  const data = { code: 'PPTX_SLIDE_RENDER_FAILED' }
+  expect(ofType(replies, 'slide-error')).toMatchObject([
+    { slide_num: 1, data },
+    { slide_num: 3, data },
+  ])
   expect(ofType(replies, 'slide')).toMatchObject([{ slide_num: 2 }])
   expect(replies[replies.length - 1].type).toBe('ExecutionTime')
 })

@@ -5,7 +5,7 @@ import { type Frame, px, readFrame } from './placement'
 import type { Scene } from './scene'
 import type { Sources } from './shape'
 import { hasText, renderTextBody } from './text-body'
-import { firstAttribute, firstChild, styleListsOf } from './text-style'
+import { firstAttribute, firstChild, firstNumber, styleListsOf } from './text-style'
 import { angleToDegrees, emuToPx } from './units'
 import { find, isElement, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
 
@@ -54,6 +54,12 @@ export const verticalCss: Readonly<Record<string, string>> = {
   mongolianVert: 'writing-mode:vertical-lr;',
   wordArtVert: 'writing-mode:vertical-lr;text-orientation:upright;',
   wordArtVertRtl: 'writing-mode:vertical-rl;text-orientation:upright;',
+}
+
+const columnsCss = (bodies: XmlElement[]) => {
+  const count = Math.min(16, firstNumber(bodies, 'numCol') ?? 1)
+  const gap = px(emuToPx(firstAttribute(bodies, 'spcCol')))
+  return count > 1 ? `display:block;column-count:${count};column-gap:${gap};column-fill:auto;` : ''
 }
 
 /** The text's rectangle in the shape's frame, and how far it is turned against the shape. */
@@ -116,6 +122,7 @@ export const renderShapeText = (
     `left:${px(left)};top:${px(top)};width:${px(width)};height:${px(height)};padding:${padding.map(px).join(' ')};`,
     transforms && `transform:${transforms};`,
     verticalCss[direction] ?? '',
+    columnsCss(bodies),
   ].join('')
   const centered = isTrueFlag(firstAttribute(bodies, 'anchorCtr')) ? ' pptx-centered' : ''
   const anchor = anchors[firstAttribute(bodies, 'anchor') ?? 't'] ?? 'v-up'

@@ -112,6 +112,8 @@ const readContext = (deck: Deck, path: string, index: number): SlideContext => {
 /** One slide as markup. */
 export const processSlide = (deck: Deck, path: string, index: number): string => {
   const context = readContext(deck, path, index)
+  // An empty slide in its place would pass for the author's.
+  if (!context.slide.root) throw new Error('The slide is damaged')
   const { width, height } = deck.size
   const background = deck.background === 'full' ? renderSlideBackground(context) : ''
   const plain = deck.background === 'plain' ? slideBackgroundCss(context) : ''
