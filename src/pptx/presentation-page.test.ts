@@ -85,3 +85,22 @@ test.each([
   )
   expect(await page.locator('#viewer .paxel-web-shell').innerText()).toMatch(text)
 })
+
+test('a worker that can’t be loaded ends in an error', async () => {
+  await page.route('**/pptx.worker.js', route => route.abort())
+  expect(await open(makeDeck({ slides: [label('One')] }))).toBe('office-error')
+  expect(await page.locator('#viewer .paxel-web-shell').innerText()).toContain('The PPTX Worker failed')
+  await page.unroute('**/pptx.worker.js')
+})
+
+test('a slide that can’t be shown says so in its place', async () => {
+  const broken =
+    '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"/></a:graphic></p:graphicFrame>'
+  expect(await open(makeDeck({ slides: [label('One'), broken, label('Three')] }), 'zh-CN')).toBe('office-ready')
+  const texts = await page.locator('.korvel-pptx-slide-slot').allInnerTexts()
+  expect(texts.map(text => text.replace(/\s+/g, ' ').trim())).toEqual([
+    'One',
+    '第 2 页 某一页幻灯片解析失败。',
+    'Three',
+  ])
+})
