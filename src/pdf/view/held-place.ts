@@ -29,7 +29,7 @@ interface HeldPlaceSettings {
 export const createHeldPlace = (settings: HeldPlaceSettings) => {
   const { wrapper, getPageElement, getScale, onMove, onRelease } = settings
   const view = wrapper.ownerDocument.defaultView!
-  let held: { anchor: PageAnchor; stop(): void } | undefined
+  let held: { getAnchor(): PageAnchor; stop(): void } | undefined
   let stopSideways: (() => void) | undefined
 
   /** Where the drawn part of a page begins in the scrolled area. */
@@ -46,6 +46,8 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     const scale = getScale()
     return { page, down: (wrapper.scrollTop - origin.top) / scale, across: (middle - origin.left) / scale }
   }
+  /** A place that is being held stays the one to keep: changes that follow one another don't add up their errors. */
+  const currentAnchor = (page: number) => (held && !wasMoved() ? held.getAnchor() : take(page))
   /** Positions are whole screen pixels: what was read and computed back would creep away. */
   const scrollUnlessNear = (axis: 'scrollTop' | 'scrollLeft', position: number) => {
     if (Math.abs(wrapper[axis] - position) >= 1) wrapper[axis] = position
@@ -57,21 +59,36 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     scrollUnlessNear('scrollTop', origin.top + down * getScale())
     scrollUnlessNear('scrollLeft', origin.left + across * getScale() - wrapper.clientWidth / 2)
   }
-  const hold = (anchor: PageAnchor | undefined) => {
+  let seen = { top: 0, left: 0 }
+  /** Whether anybody else scrolled. The wrapper itself does only where it became too short for its position. */
+  const wasMoved = () => {
+    const { scrollTop, scrollLeft, scrollHeight, scrollWidth, clientHeight, clientWidth } = wrapper
+    const isMoved = (now: number, before: number, range: number) => now !== before && now < range - 1
+    return (
+      isMoved(scrollTop, seen.top, scrollHeight - clientHeight) ||
+      isMoved(scrollLeft, seen.left, scrollWidth - clientWidth)
+    )
+  }
+  const hold = (first: PageAnchor | undefined) => {
     held?.stop()
     held = undefined
-    if (!anchor) return
-    const stop = repeatFor(
-      view,
-      holdTime,
-      () => moveTo(anchor),
-      () => {
-        if (!settings.hasAllSizes()) return hold(anchor)
-        held = undefined
-        onRelease()
-      },
-    )
-    held = { anchor, stop }
+    wrapper.style.removeProperty('overflow-anchor')
+    if (!first) return
+    let anchor = first
+    const step = () => {
+      // Whoever else scrolled knows better: a gesture for instance keeps what is under the fingers.
+      if (held && wasMoved()) anchor = take(anchor.page) ?? anchor
+      moveTo(anchor)
+      seen = { top: wrapper.scrollTop, left: wrapper.scrollLeft }
+    }
+    const end = () => {
+      if (!settings.hasAllSizes()) return hold(anchor)
+      hold(undefined)
+      onRelease()
+    }
+    wrapper.style.setProperty('overflow-anchor', 'none')
+    const stop = repeatFor(view, holdTime, step, end)
+    held = { getAnchor: () => anchor, stop }
   }
 
   return {
@@ -80,13 +97,13 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     },
     /** Changes the layout, and holds the place that the reader had on a page before. */
     keep(page: number, change: () => void) {
-      const anchor = held?.anchor ?? take(page)
+      const anchor = currentAnchor(page)
       change()
       hold(anchor)
     },
     /** The same when pages are turned: what is kept is how far down the reader was. */
     keepTurned(page: number, change: () => void) {
-      const anchor = held?.anchor ?? take(page)
+      const anchor = currentAnchor(page)
       const height = getPageElement(page)?.clientHeight
       change()
       const turned = getPageElement(page)

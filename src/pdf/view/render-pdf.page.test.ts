@@ -78,6 +78,12 @@ test('zooming stops at the limits and keeps the line that is read at the top', a
   const before = readSoFar(wrapper, 1)
   await zoom.setZoom(2)
   expect(Math.abs(readSoFar(wrapper, 2) - before)).toBeLessThanOrEqual(1)
+  // A gesture zooms too, and then scrolls to what is under the fingers.
+  await zoom.setZoom(1.5)
+  wrapper.scrollTop += 100
+  const held = readSoFar(wrapper, 1.5)
+  await new Promise(resolve => setTimeout(resolve, 400))
+  expect(Math.abs(readSoFar(wrapper, 1.5) - held)).toBeLessThanOrEqual(1)
   await zoom.setZoom(2.95)
   await zoom.zoomIn()
   expect(zoom.getState()).toMatchObject({ scale: 3, canZoomIn: false, canZoomOut: true })

@@ -18,6 +18,9 @@ import type { PdfChange, PdfState } from './state'
 const gutter = { sides: 28, both: 18 }
 const smallestViewport = 96
 
+/** While fingers zoom, pages are stretched; they are drawn anew when the scale has stood for so long. */
+const drawingDelay = 150
+
 /** What `fit` is asked for; everything but the mode may be missing. */
 type PdfFitRequest = Partial<FitRequest>
 
@@ -69,7 +72,8 @@ export const createPdfScaling = (settings: ScalingSettings) => {
     else {
       keepPlace(() => {
         state.scale = scale
-        viewer.currentScale = scale
+        if (!viewer.currentScaleValue) viewer.currentScale = scale
+        else viewer.updateScale({ scaleFactor: scale / viewer.currentScale, drawingDelay })
       })
     }
     changes.emit()
