@@ -29,7 +29,7 @@ import {
 import { createPart } from './elements'
 import { createLoadPipeline } from './load-pipeline'
 import { createMountRoot } from './mount-root'
-import { renderRelevantOptionsChanged, replacingOptions } from './option-changes'
+import { deepEqualOptions, renderRelevantOptionsChanged, replacingOptions } from './option-changes'
 import { type FetchFile, type ReadingPhase, sourceType } from './source-reading'
 import { createSourceStatus } from './source-status'
 import { shellStyle } from './style'
@@ -187,10 +187,16 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     })
   }
 
-  const notify = (event?: ViewerEvent) => {
+  /** Whether the toolbar may look different after an event. Scrolling sends several in every frame that say nothing new. */
+  const concernsToolbar = ({ type, payload }: ViewerEvent) => {
+    if (type === 'zoom-change') return !deepEqualOptions(state.zoom, payload)
+    if (type === 'operation-availability-change') return !deepEqualOptions(state.availability, payload)
+    return type !== 'view-state-change'
+  }
+
+  const notify = (event?: ViewerEvent, redraws = true) => {
     const snapshot = getSnapshot()
-    // The place changes in every frame of scrolling, and the toolbar shows nothing of it.
-    if (event?.type !== 'view-state-change') drawToolbar()
+    if (redraws) drawToolbar()
     showStatus(pipeline.phase)
     props.onStateChange?.(snapshot, event)
     for (const listener of [...subscribers]) listener(snapshot, event)
@@ -198,6 +204,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
 
   const reduceViewerEvent = (event: ViewerEvent) => {
     if (destroyed || !pipeline.passesEvents) return
+    const redraws = concernsToolbar(event)
     switch (event.type) {
       case 'load-start':
       case 'load-complete':
@@ -235,7 +242,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     }
     state.lastEvent = event
     props.onEvent?.(event)
-    notify(event)
+    notify(event, redraws)
   }
 
   // --- Loading ---

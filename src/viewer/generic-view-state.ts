@@ -54,7 +54,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   const getState = (): ViewState => {
     const zoom = zoomLookup.find()?.getState()
     const scroller = getScroller()
-    const scroll = { ...scrollSnapshot(scroller), place: readPlace(host, scroller) }
+    const scroll = { ...scrollSnapshot(scroller), place: readPlace(host, scroller, place) }
     return { renderer, ...(zoom && { scale: zoom.scale, zoom }), scroll }
   }
   const report = (action: string, source: ViewStateChange['source']) => {

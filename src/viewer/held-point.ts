@@ -8,7 +8,7 @@ export interface ScreenPoint {
 }
 
 /** The innermost element at a point, or the root where that shows something else. */
-export const elementAt = (root: Element, { x, y }: ScreenPoint) => {
+const elementAt = (root: Element, { x, y }: ScreenPoint) => {
   let found = (root.getRootNode() as Partial<DocumentOrShadowRoot>).elementFromPoint?.(x, y) ?? undefined
   while (found?.shadowRoot) {
     const inner = found.shadowRoot.elementFromPoint(x, y)

@@ -2,26 +2,28 @@
 // anew, laid out when they come near, or still arriving.
 
 import type { ReadingPlace } from './contract'
-import { elementAt, middleOf } from './held-point'
-import { blockOf } from './inline-elements'
+import { middleOf } from './held-point'
 
-/** Tried below and above the middle of the view, which may be a gap between pages. */
-const gaps = [0, 40, -40]
-
-/** What stands in the middle of the view. */
-export const readPlace = (host: Element, scroller: Element): ReadingPlace => {
-  const middle = middleOf(scroller)
-  const pathTo = (gap: number) => {
-    const path: ReadingPlace['path'] = []
-    let element = blockOf(elementAt(host, { x: middle.x, y: middle.y + gap }))
-    for (; element?.parentElement && element !== host; element = element.parentElement) {
-      const { top, height } = element.getBoundingClientRect()
-      const index = Array.prototype.indexOf.call(element.parentElement.children, element)
-      path.unshift([index, (middle.y - top) / (height || 1)])
-    }
-    return path
+/**
+ * What stands in the middle of the view, down to a part that fits into it. Asked in every frame of scrolling, it looks
+ * around the place before and measures no more.
+ */
+export const readPlace = (host: Element, scroller: Element, before?: ReadingPlace): ReadingPlace => {
+  const { y } = middleOf(scroller)
+  const path: ReadingPlace['path'] = []
+  let element = host
+  let size = Number.POSITIVE_INFINITY
+  while (element.childElementCount && size > scroller.clientHeight) {
+    const { children } = element
+    const boxOf = (index: number) => children[index]!.getBoundingClientRect()
+    let index = Math.min(before?.path[path.length]?.[0] ?? 0, children.length - 1)
+    while (index > 0 && boxOf(index).top > y) index--
+    while (index < children.length - 1 && boxOf(index).bottom < y) index++
+    const { top, height } = boxOf(index)
+    path.push([index, (y - top) / (height || 1)])
+    element = children[index]!
+    size = height
   }
-  const [path = []] = gaps.map(pathTo).sort((one, other) => other.length - one.length)
   return { top: scroller.scrollTop, path }
 }
 

@@ -1,5 +1,3 @@
-import { blockOf, isInline } from './inline-elements'
-
 /** Text that reads as one piece, although the markup may split it over several nodes. */
 export interface TextRun {
   nodes: Text[]
@@ -9,6 +7,20 @@ export interface TextRun {
 const excludedSelectors =
   'script, style, textarea, input, select, button, .viewer-actions, .viewer-watermark, .state-panel, .pdf-toolbar, ' +
   '.pdf-nav-pane, [aria-hidden="true"], .textLayer, .annotationLayer, .xfaLayer, svg, canvas, iframe, video, audio'
+
+/** Elements that words run through. Every other one ends the text before it and begins a new one. */
+const inlineNames = new Set(
+  (
+    'a abbr acronym b bdi bdo big cite code data del dfn em font i ins kbd label mark nobr q s samp small span strike ' +
+    'strong sub sup time tt u var wbr'
+  ).split(' '),
+)
+
+const blockOf = (node: Node) => {
+  let block = node.parentElement
+  while (block && inlineNames.has(block.localName)) block = block.parentElement
+  return block
+}
 
 /** The readable text below a root in document order, without controls, drawings and what only machines read. */
 export function* textRunsBelow(root: Element): Generator<TextRun> {
@@ -30,13 +42,13 @@ export function* textRunsBelow(root: Element): Generator<TextRun> {
 
   for (let node = walker.nextNode(); node; ) {
     const isText = node.nodeType === 3
-    const begins = isText ? blockOf(node.parentElement) !== block : !isInline(node as Element)
+    const begins = isText ? blockOf(node) !== block : !inlineNames.has((node as Element).localName)
     if ((begins || excluded.has(node)) && nodes.length) {
       const run = finish()
       if (run) yield run
     }
     if (isText) {
-      if (!nodes.length) block = blockOf(node.parentElement)
+      if (!nodes.length) block = blockOf(node)
       nodes.push(node as Text)
     }
     node = excluded.has(node) ? skip() : walker.nextNode()
