@@ -17,8 +17,8 @@ export const pdfRendererPackage: RendererPackage = {
         (await loadView()).renderPdfDocument(bytes, container, context),
     },
   ],
-  preload() {
+  preload(_type, options) {
     loadView().catch(() => {}) // The handler meets the same failure.
-    startPdfWorkerEarly(resolvePdfAssetUrls(undefined, resolveAssetBase(document)).workerUrl)
+    startPdfWorkerEarly(resolvePdfAssetUrls(options?.pdf, resolveAssetBase(document)).workerUrl)
   },
 }

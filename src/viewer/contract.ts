@@ -605,18 +605,70 @@ export interface PresentationOptions {
 }
 
 export interface PdfOptions {
+  /** The view's own toolbar; default true. */
   toolbar?: boolean
+  /** The zoom buttons in it; default true. */
   zoomToolbar?: boolean
+  /** The pane with pages and table of contents; default true. */
   navigation?: boolean
+  /** Default: where there is room for it. */
+  defaultNavigationVisible?: boolean
+  /** Shows small pictures in the page list. */
   thumbnails?: boolean
+  /** Lets a mouse drag the pages. */
+  handTool?: boolean
+  /** In quarter turns, in degrees. */
+  rotation?: number
+  /** Shows pages light on dark, or never; default: as the theme. */
+  darkMode?: boolean
+  /** Wins over the viewer's own option. */
+  initialViewState?: ViewState | null
+  /** Places to point at. */
+  bbox?: PdfBox | readonly PdfBox[] | null
+  /** An offline font for Chinese text whose font the document lacks; default true. */
+  cjkFontFallback?: boolean
+  /** Repairs Chinese fonts whose text reads as control characters. Without one the console tells of them, unless false. */
+  identityFontRepair?: boolean | IdentityFontRepair
+
+  /** Reads a document at a URL piece by piece; default: on the page's own origin. */
   streaming?: boolean | 'same-origin'
   rangeChunkSize?: number
+  withCredentials?: boolean
+  disableStream?: boolean
+  disableAutoFetch?: boolean
+
+  /** The folder that holds `vendor/pdf/`. */
   assetBaseUrl?: string
   workerUrl?: string
   cMapUrl?: string
   wasmUrl?: string
   standardFontDataUrl?: string
   cjkFontFallbackPath?: string
-  initialViewState?: ViewState | null
   [option: string]: unknown
 }
+
+/** A place to mark on a page of a PDF. */
+export interface PdfBox {
+  id?: string
+  /** Counted from 1; left out for the current page. */
+  page?: number
+  x: number
+  y: number
+  width: number
+  height: number
+  /** Default: points. */
+  unit?: 'pdf-point' | 'percent' | 'pixel'
+  /** The size of the picture that pixels are counted in. */
+  sourceWidth?: number
+  sourceHeight?: number
+  /** Default: as usual for the unit, from the bottom for points. */
+  origin?: 'bottom-left' | 'top-left'
+  color?: string
+  label?: string
+}
+
+/** Repairs the fonts of these families in the bytes of a PDF. */
+export type IdentityFontRepair = (
+  bytes: Uint8Array,
+  families: string[],
+) => Promise<{ repairedFonts: number; bytes: Uint8Array }>

@@ -1,22 +1,6 @@
 // Where a marked box lies on its page, in whatever units it was given.
 
-/** A box to mark, as embedding pages give it. */
-export interface PdfBox {
-  id?: string
-  /** Counted from 1; left out for the current page. */
-  page?: number
-  x: number
-  y: number
-  width: number
-  height: number
-  unit?: 'pdf-point' | 'percent' | 'pixel'
-  /** The size of the picture that pixels are counted in. */
-  sourceWidth?: number
-  sourceHeight?: number
-  origin?: 'bottom-left' | 'top-left'
-  color?: string
-  label?: string
-}
+import type { PdfBox } from '../../viewer'
 
 /** A rectangle in parts of the page, from its top left. */
 export interface PageRect {

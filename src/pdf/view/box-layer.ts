@@ -1,6 +1,7 @@
 // Marks rectangles on pages, for instance what an embedding page wants to point at.
 
-import { normalizePdfBox, type PageRect, type PdfBox, rotatePageRect } from './box-geometry'
+import type { PdfBox } from '../../viewer'
+import { normalizePdfBox, type PageRect, rotatePageRect } from './box-geometry'
 import { createElement } from './elements'
 import { displayedRotation } from './geometry'
 import type { PDFPageProxy } from './kit'

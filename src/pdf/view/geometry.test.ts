@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { normalizePdfBox, type PdfBox, rotatePageRect } from './box-geometry'
+import type { PdfBox } from '../../viewer'
+import { normalizePdfBox, rotatePageRect } from './box-geometry'
 import { clampPdfScale, displayedRotation, normalizePdfRotation } from './geometry'
 
 test('scales stay within the limits, angles are quarter turns', () => {

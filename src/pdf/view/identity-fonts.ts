@@ -6,12 +6,6 @@ import { acceptFontFamily, forEachSubstitutedText, type PdfTextContent } from '.
 const controls = /[\0-\x08\v\f\x0e-\x1f\x7f]/g
 export const isSuspiciousText = (text: string) => (text.match(controls)?.length ?? 0) >= 2
 
-/** Repairs the fonts of these families in a document's bytes. An embedding page may bring one along. */
-export type IdentityFontRepair = (
-  bytes: Uint8Array,
-  families: string[],
-) => Promise<{ repairedFonts: number; bytes: Uint8Array }>
-
 export const repairAdvice =
   'This PDF needs the optional pdf-identity-font-repair capability: a function that repairs fonts, given as the option ' +
   'pdf.identityFontRepair.'

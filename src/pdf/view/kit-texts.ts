@@ -1,10 +1,10 @@
-import type { LocaleId, Translator } from '../../locales'
+import type { LocaleId } from '../../locales'
 import type { PDFViewer } from './kit'
 
 type KitTexts = NonNullable<ConstructorParameters<typeof PDFViewer>[0]['l10n']>
 
-/** Stands in for the kit's own translations, which come in English only. */
-export const createKitTexts = (_translate: Translator, locale: LocaleId) =>
+/** Stands in for the kit's own translations, which come in English only: it then shows no texts of its own. */
+export const createKitTexts = (locale: LocaleId) =>
   ({
     getLanguage: () => locale.toLowerCase(),
     getDirection: () => 'ltr',

@@ -7,6 +7,7 @@ import {
   PDFFindController,
   PDFLinkService,
   PDFViewer,
+  ScrollMode,
 } from './kit'
 
 type ViewerOptions = ConstructorParameters<typeof PDFViewer>[0]
@@ -44,6 +45,10 @@ export const createKitViewer = ({ elements, l10n, imageResourcesPath, signal }: 
   }
   const viewer = new PDFViewer(options)
   linkService.setViewer(viewer)
+  // Of more than 10,000 pages the kit would show one at a time, with no way to the next but by a toolbar.
+  eventBus.on('scrollmodechanged', () => {
+    viewer._scrollMode = ScrollMode.VERTICAL
+  })
   return {
     eventBus,
     linkService,

@@ -18,6 +18,7 @@ import {
   PDFLinkService,
   PDFViewer,
   RenderingStates,
+  ScrollMode,
 } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs'
 
 export type { PDFDocumentLoadingTask, PDFDocumentProxy, PDFPageProxy } from 'pdfjs-dist'
@@ -34,6 +35,7 @@ export {
   PDFViewer,
   PDFWorker,
   RenderingStates,
+  ScrollMode,
   version,
 }
 

@@ -1,4 +1,5 @@
-import { collectIdentityFontFamilies, type IdentityFontRepair, isSuspiciousText } from './identity-fonts'
+import type { IdentityFontRepair } from '../../viewer'
+import { collectIdentityFontFamilies, isSuspiciousText } from './identity-fonts'
 import type { PDFDocumentProxy } from './kit'
 import { readPdfText } from './page-fonts'
 import { destroyPdfResource, type OpenRequest, openPdfResource, type PdfResource } from './pdf-resource'

@@ -66,6 +66,14 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
     hasAllSizes = true
   }
 
+  /** The kit marks pages as regions, which need a name. */
+  const namePages = () => {
+    for (let index = 0; index < viewer.pagesCount; index++) {
+      const element: HTMLElement = viewer.getPageView(index).div
+      element.setAttribute('aria-label', translate('pdf.nav.pageLabel', { page: index + 1 }))
+    }
+  }
+
   const adviseRepair = async ({ source }: { source: { textLayer?: { div: HTMLElement } } }) => {
     eventBus.off('textlayerrendered', adviseRepair)
     const document = getDocument()
@@ -74,7 +82,10 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
     if (families.length) console.warn(`[paxel] ${repairAdvice}`, families)
   }
 
-  eventBus.on('pagesinit', () => void preparePage(getFirstPage()))
+  eventBus.on('pagesinit', () => {
+    namePages()
+    void preparePage(getFirstPage())
+  })
   eventBus.on('pagesloaded', () => void prepareMissingPages())
   eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void completePage(pageNumber))
   if (advisesRepair) eventBus.on('textlayerrendered', adviseRepair)

@@ -26,7 +26,6 @@ import { createPdfExportAdapter } from './export'
 import { drawFormFields } from './form-fields'
 import { normalizePdfRotation } from './geometry'
 import { bindPdfHandTool } from './hand-tool'
-import type { IdentityFontRepair } from './identity-fonts'
 import type { PDFDocumentProxy } from './kit'
 import { createKitTexts } from './kit-texts'
 import { createKitViewer } from './kit-viewer'
@@ -41,25 +40,11 @@ import type { PdfState } from './state'
 import { createPdfStyleElement, hideKitCanvases } from './style'
 import { createPdfThumbnails } from './thumbnails'
 
-/** The options of PDFs, each with what it is when left out. */
-interface Section extends PdfOptions {
-  defaultNavigationVisible?: boolean
-  handTool?: boolean
-  rotation?: number
-  darkMode?: boolean
-  bbox?: unknown
-  cjkFontFallback?: boolean
-  identityFontRepair?: boolean | IdentityFontRepair
-  withCredentials?: boolean
-  disableStream?: boolean
-  disableAutoFetch?: boolean
-}
-
 /** Undefined when there is nothing to read. */
 const describePdfSource = (
   bytes: ArrayBuffer,
   { sourceFile, streamUrl }: RenderContext,
-  { rangeChunkSize = pdfRangeChunkSize, withCredentials, disableStream, disableAutoFetch }: Section,
+  { rangeChunkSize = pdfRangeChunkSize, withCredentials, disableStream, disableAutoFetch }: PdfOptions,
 ): PdfSource | undefined => {
   if (bytes.byteLength) return { data: bytes }
   if (sourceFile?.size) return { file: sourceFile }
@@ -74,7 +59,7 @@ const describePdfSource = (
 }
 
 /** Shows the pages as the option says, or else as the theme around them. */
-const followReadingTheme = (shell: HTMLElement, { darkMode }: Section, theme: unknown) => {
+const followReadingTheme = (shell: HTMLElement, { darkMode }: PdfOptions, theme: unknown) => {
   const show = (reading: 'dark' | 'light') => {
     shell.dataset.pdfReadingTheme = reading
   }
@@ -97,7 +82,7 @@ export const renderPdfDocument = async (
   const page = container.ownerDocument
   const view = page.defaultView
   if (!view) throw new Error(translate('pdf.error.browserWindow'))
-  const section: Section = options.pdf ?? {}
+  const section = options.pdf ?? {}
   const initialViewState = section.initialViewState ?? options.initialViewState
   const { identityFontRepair = true } = section
   const source = describePdfSource(bytes, context, section)
@@ -128,7 +113,7 @@ export const renderPdfDocument = async (
   const releaseHandTool = section.handTool ? bindPdfHandTool(wrapper) : undefined
   const kit = createKitViewer({
     elements,
-    l10n: createKitTexts(translate, resolveLocale(options)),
+    l10n: createKitTexts(resolveLocale(options)),
     imageResourcesPath: new URL('images/', assets.workerUrl).href,
     signal,
   })
