@@ -19,7 +19,6 @@ export interface PptxRequest {
   type: 'processPPTX'
   data: ArrayBuffer
   options: EngineOptions
-  IE11?: boolean
 }
 
 interface SlidePlace {

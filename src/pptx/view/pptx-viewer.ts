@@ -214,7 +214,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
         fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'worker-runtime', event.message))
       }
       // The viewer needs the bytes again, so the worker gets a copy.
-      const request: PptxRequest = { type: 'processPPTX', data: settings.buffer, options: engineOptions, IE11: false }
+      const request: PptxRequest = { type: 'processPPTX', data: settings.buffer, options: engineOptions }
       worker.postMessage(request)
     } catch (error) {
       fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'start-worker', error))

@@ -77,13 +77,17 @@ export const createSlideList = ({ content, createSlide }: SlideListSettings) => 
     if (presented) return records.filter(({ number }) => presented!.includes(number))
     const seen = scroller?.getBoundingClientRect() ?? { top: 0, bottom: view.innerHeight }
     const margin = Math.max(1, seen.bottom - seen.top) * overscan
+    // All slots have one size, so two of them tell where the others are.
+    const first = records[0].slot.getBoundingClientRect()
+    const last = records[records.length - 1].slot.getBoundingClientRect()
+    const pitch = (last.top - first.top) / Math.max(1, records.length - 1)
     const near = records
-      .map(record => {
-        const { top, bottom } = record.slot.getBoundingClientRect()
-        return { record, distance: Math.max(0, seen.top - bottom, top - seen.bottom) }
+      .map((record, index) => {
+        const shift = index * pitch
+        return { record, distance: Math.max(0, seen.top - first.bottom - shift, first.top + shift - seen.bottom) }
       })
+      .filter(({ distance }) => distance <= margin)
       .sort((one, other) => one.distance - other.distance)
-      .filter(({ distance }, index) => distance <= margin || index === 0)
       .map(({ record }) => record)
     return [...new Set([...records.slice(0, initialSlides), ...near])].slice(0, mostMounted)
   }
