@@ -23,7 +23,16 @@ export const connectPdfHost = async (callbacks: PdfHostCallbacks) => {
     /** Begins the talk with the host, which ends with the page. */
     start(viewer: ViewerHandle) {
       controller.setController(viewer)
-      const removeSearch = searchSession && installPdfSearchHook(searchSession, viewer)
+      const removeSearch =
+        searchSession &&
+        installPdfSearchHook(searchSession, {
+          ...viewer,
+          // Before the PDF view stands there is nothing to search, and the answer would be that nothing was found.
+          async searchDocument(query) {
+            await controller.viewStands()
+            return viewer.searchDocument(query)
+          },
+        })
       const end = () => {
         removeSearch?.()
         controller.close()

@@ -34,10 +34,11 @@ afterEach(async () => {
 })
 
 /** Opens a PDF as the app does, and waits until the page has decided about it. */
-const open = async (bytes: Uint8Array, options: Partial<HostOptions> = {}, name = 'paper.pdf') => {
-  host = await startHost({ root, document: { name, bytes }, ...options })
+const open = async (bytes: Uint8Array, options: Partial<HostOptions> = {}, prepare?: () => void) => {
+  host = await startHost({ root, document: { name: 'paper.pdf', bytes }, ...options })
   page = await browser.newPage({ viewport: { width: 500, height: 700 } })
   page.on('pageerror', error => faults.push(error.message))
+  if (prepare) await page.addInitScript(prepare)
   await page.goto(host.viewerAddress())
   return page
     .waitForFunction(() => document.title !== 'office-loading' && document.title)
@@ -114,9 +115,21 @@ test('a place that the host refuses ends in an error', async () => {
   expect(await open(readable, { readingState, acceptsUpdates: false })).toBe('office-error')
 })
 
+/** Searches as soon as the page offers it, long before there is a document. */
+const searchAtOnce = () => {
+  const request = { session: 'finder', sequence: 1, action: 'search', query: 'quick' }
+  Object.defineProperty(window, 'vantorPdfSearch', {
+    configurable: true,
+    set(value: (request: unknown) => void) {
+      Object.defineProperty(window, 'vantorPdfSearch', { configurable: true, writable: true, value })
+      value(request)
+    },
+  })
+}
+
 test('the host searches the whole document', async () => {
-  expect(await open(samplePdf(textPages(40)), { searchSession: 'finder' })).toBe('office-ready')
-  let sequence = 0
+  expect(await open(samplePdf(textPages(40)), { searchSession: 'finder' }, searchAtOnce)).toBe('office-ready')
+  let sequence = 1
   const send = (action: string, query = '', session = 'finder') => {
     const request = { session, sequence: ++sequence, action, query }
     return page.evaluate(
@@ -131,6 +144,7 @@ test('the host searches the whole document', async () => {
     ])
   const expectAnswer = (answer: string) => eventually(() => answers().at(-1)).toEqual([sequence, answer])
 
+  await expectAnswer('1 of 1200')
   await send('search', 'fox', 'somebody else')
   await send('search', 'fox')
   await expectAnswer('1 of 1200')
@@ -142,7 +156,7 @@ test('the host searches the whole document', async () => {
   await expectAnswer('0 of 0')
   await Promise.all([send('search', 'dog'), send('clear'), send('search', 'Page 17')])
   await expectAnswer('1 of 1')
-  expect(answers().map(([number]) => number)).not.toContain(1)
+  expect(answers().map(([number]) => number)).not.toContain(2)
   await eventually(() => page.locator('.textLayer .highlight.selected').innerText()).toBe('Page 17')
 })
 

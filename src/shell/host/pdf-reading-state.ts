@@ -127,6 +127,12 @@ export const createPdfReadingState = (
   let attached: AttachedView | undefined
   let phase: 'waiting' | 'running' | 'ready' | 'failed' = 'waiting'
   let frame: number | undefined
+  let announceView = () => {}
+  const awaitView = () =>
+    new Promise<void>(resolve => {
+      announceView = resolve
+    })
+  let viewStands = awaitView()
 
   const pageNumber = () => {
     const wanted = saved && phase !== 'ready' ? saved.page : handle?.getViewState()?.page || 1
@@ -190,8 +196,10 @@ export const createPdfReadingState = (
   }
 
   const detach = () => {
-    attached?.abort.abort()
+    if (!attached) return
+    attached.abort.abort()
     attached = undefined
+    viewStands = awaitView()
   }
 
   return {
@@ -207,10 +215,13 @@ export const createPdfReadingState = (
       detach()
       if (lifetime.signal.aborted) return
       attached = { root, abort: new AbortController(), loaded: false, settled: false }
+      announceView()
       contentReady()
     },
     /** The PDF view ended; another may follow. */
     detach,
+    /** Resolves when there is a PDF view, which may still load its document. */
+    viewStands: () => viewStands,
     contentReady,
     onEvent(event: ViewerEvent) {
       if (!attached) return
