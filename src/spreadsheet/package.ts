@@ -17,8 +17,8 @@ export const spreadsheetRendererPackage: RendererPackage = {
   definitions,
   handlers: ids.map(rendererId => ({ rendererId, handler })),
   preload: () =>
-    void loadView().then(
-      ({ prepareWorker }) => prepareWorker(document),
-      () => {},
-    ),
+    void loadView()
+      .then(({ prepareWorker }) => prepareWorker(document))
+      // Whoever opens the document tries again, and reports what fails.
+      .catch(() => {}),
 }

@@ -588,8 +588,17 @@ export interface DocxOptions {
 }
 
 export interface SpreadsheetOptions {
+  /** Parse in a worker, or in the page. "auto", the default, decides by size and falls back to the page. */
+  worker?: boolean | 'auto'
+  /** Files of this many bytes and more go to the worker; by default 1 MiB. */
+  workerAutoThreshold?: number
   workerUrl?: string
+  /** Encoding of delimited text; found out by default. */
   textEncoding?: string
+  /** False shows a sheet's own cells only, without blank ones around them. */
+  fillViewport?: boolean
+  resizableColumns?: boolean
+  resizableRows?: boolean
   [option: string]: unknown
 }
 

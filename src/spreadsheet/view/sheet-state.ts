@@ -156,7 +156,7 @@ export const mergeAt = (state: VirtualSheetState, row: number, colIndex: number)
 
 /** A row's height without zoom; nothing for the default. */
 export const rowHeight = (state: VirtualSheetState, row: number) => {
-  const set = state.rowHeightOverrides.get(row)
+  const set = state.rowHeightOverrides.size ? state.rowHeightOverrides.get(row) : undefined
   if (set !== undefined) return set
   const own = typeof state.rowHeights === 'number' ? undefined : state.rowHeights?.[row]
   return own !== undefined && own >= 0 ? own : undefined

@@ -141,7 +141,7 @@ export const createSpreadsheetTransport = (
 ): WorkerLike => {
   const section: SpreadsheetOptions = options.spreadsheet ?? {}
   const mode = section.worker ?? 'auto'
-  const given = Number(section.workerAutoThreshold ?? Number.NaN)
+  const { workerAutoThreshold: given = defaultThreshold } = section
   const threshold = Number.isFinite(given) && given >= 0 ? given : defaultThreshold
   const isWanted = mode === true || (mode !== false && byteLength >= threshold)
   if (!isWanted || typeof Worker === 'undefined') return new MainThreadSheetParser()

@@ -217,7 +217,7 @@ export const openPackage = (input: ArrayBuffer | Uint8Array) => {
       if (!entry) return undefined
       const packed = packedBytes(entry)
       const inflate = new Inflate(onBytes)
-      const step = entry.method === 0 ? 1 << 20 : 1 << 16
+      const step = entry.method === 0 ? 1 << 18 : 1 << 14
       let at = 0
       return () => {
         const piece = packed.subarray(at, (at += step))

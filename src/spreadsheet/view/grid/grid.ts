@@ -185,7 +185,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     // The scroll bars take their room only now.
     measure()
     scroller.setContentSize(columnAxis.total + indexWidth, rowAxis.total + config.HEADER_HEIGHT)
-    strips.clear()
+    strips.invalidate()
     requestPaint()
   }
   layout()
@@ -205,7 +205,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     clearSelection: selection.clear,
     /** Asks anew what the cells look like and say. */
     draw() {
-      strips.clear()
+      strips.invalidate()
       requestPaint()
     },
     scrollTo: scroller.scrollTo,

@@ -45,6 +45,7 @@ export const createStrips = (viewport: HTMLElement) => {
   const strips = new Map<string, Strip>()
   const blocks = new Map<GridSpan, MergedBlock>()
   let origin = { x: 0, y: 0 }
+  let isStale = false
 
   /** An element of its own for painting, so that what is in it isn't painted again while the grid scrolls. */
   const createPiece = ({ left, top, width, height }: Box) => {
@@ -119,8 +120,10 @@ export const createStrips = (viewport: HTMLElement) => {
   }
 
   return {
-    /** Has everything worked out anew at the next drawing. */
-    clear,
+    /** Has everything worked out anew at the next drawing; until then the page keeps what it shows. */
+    invalidate() {
+      isStale = true
+    },
     /** Brings the elements of the visible cells up to date, and answers all cells that the canvas has to draw. */
     update(frame: Frame): DrawnCell[] {
       const { config, rows, x, y, width, height, indexWidth } = frame
@@ -128,10 +131,10 @@ export const createStrips = (viewport: HTMLElement) => {
       clip.style.top = `${config.HEADER_HEIGHT}px`
       clip.style.width = `${Math.max(0, width - indexWidth)}px`
       clip.style.height = `${Math.max(0, height - config.HEADER_HEIGHT)}px`
-      if (Math.abs(x - origin.x) > maxDistance || Math.abs(y - origin.y) > maxDistance) {
-        clear()
-        origin = { x: Math.round(x), y: Math.round(y) }
-      }
+      const isFar = Math.abs(x - origin.x) > maxDistance || Math.abs(y - origin.y) > maxDistance
+      if (isFar) origin = { x: Math.round(x), y: Math.round(y) }
+      if (isFar || isStale) clear()
+      isStale = false
       const firstRow = frame.firstRow - (frame.firstRow % groupLength)
       const endRow = Math.min(rows.count, frame.lastRow - (frame.lastRow % groupLength) + groupLength)
       // One strip more on the left: a text that begins there may reach into the view.
