@@ -55,10 +55,8 @@ export const contentSize = (state: VirtualSheetState) => {
   const width = state.columns.reduce((sum, column) => sum + (column.hide ? 0 : column.width), 0)
   const usual = state.defaults.rowHeight
   let height = headerHeight + state.totalRows * usual
-  if (typeof state.rowHeights !== 'number' || state.rowHeightOverrides.size) {
-    const own = typeof state.rowHeights === 'number' ? 0 : (state.rowHeights?.length ?? 0)
-    const last = Math.min(state.totalRows, Math.max(own, ...state.rowHeightOverrides.keys(), 0) + 1)
-    for (let row = 0; row < last; row++) height += (rowHeight(state, row) ?? usual) - usual
+  if (state.rowHeights || state.rowHeightOverrides.size) {
+    for (let row = 0; row < state.totalRows; row++) height += (rowHeight(state, row) ?? usual) - usual
   }
   return { width, height }
 }

@@ -3,7 +3,13 @@ import type { CellFormat, MergeSpan, PlacedChart, PlacedImage, SheetPage, Sizes 
 import { buildSheetColumns } from './columns'
 import type { GridColumn, GridRows, GridSpan } from './grid/config'
 
-export const windowSize = 500
+const usualWindowSize = 500
+
+/** How many cells a window may have; wider sheets come in fewer rows at a time. */
+const maxWindowCells = 500_000
+
+export const windowSizeFor = (columnCount: number) =>
+  Math.max(10, Math.min(usualWindowSize, Math.floor(maxWindowCells / Math.max(columnCount, 1))))
 const windowsAhead = 3
 const windowsBehind = 1
 
@@ -16,6 +22,8 @@ export interface SheetDefaults {
 }
 
 export interface VirtualSheetState {
+  /** Rows in a window. */
+  windowSize: number
   totalRows: number
   totalCols: number
   /** 1 when the first row holds titles: it then has no number, and the next one is 1. */
@@ -40,11 +48,11 @@ export interface VirtualSheetState {
   isComplete: boolean
 }
 
-const lastWindowStart = (totalRows: number) => Math.floor(Math.max(totalRows - 1, 0) / windowSize) * windowSize
-
 /** The first row of the window that holds a row. */
-export const windowStartOf = (row: number, totalRows: number) =>
-  Math.min(Math.floor(Math.max(row, 0) / windowSize) * windowSize, lastWindowStart(totalRows))
+export const windowStartOf = (row: number, totalRows: number, windowSize = usualWindowSize) => {
+  const inside = Math.min(Math.max(row, 0), Math.max(totalRows - 1, 0))
+  return inside - (inside % windowSize)
+}
 
 interface VisibleRange {
   startRow: number
@@ -52,19 +60,27 @@ interface VisibleRange {
   /** 1 down, -1 up. */
   direction: 1 | -1
   totalRows: number
+  windowSize?: number
 }
 
 /** The windows to have around visible rows: theirs, then some ahead, nearest first, then one behind. */
-export const planRowWindows = ({ startRow, endRow, direction, totalRows }: VisibleRange): number[] => {
-  const [first, last] = [windowStartOf(startRow, totalRows), windowStartOf(endRow, totalRows)]
+export const planRowWindows = ({
+  startRow,
+  endRow,
+  direction,
+  totalRows,
+  windowSize = usualWindowSize,
+}: VisibleRange): number[] => {
+  const startOf = (row: number) => windowStartOf(row, totalRows, windowSize)
+  const [first, last] = [startOf(startRow), startOf(endRow)]
   const plan = new Set<number>()
   for (let start = first; start <= last; start += windowSize) plan.add(start)
   const pivot = direction > 0 ? last : first
   for (let step = 1; step <= windowsAhead; step++) {
-    plan.add(windowStartOf(pivot + direction * step * windowSize, totalRows))
+    plan.add(startOf(pivot + direction * step * windowSize))
   }
   for (let step = 1; step <= windowsBehind; step++) {
-    plan.add(windowStartOf(pivot - direction * step * windowSize, totalRows))
+    plan.add(startOf(pivot - direction * step * windowSize))
   }
   return [...plan]
 }
@@ -84,6 +100,7 @@ const toGridSpan = ({ row, col, rowspan, colspan }: MergeSpan): GridSpan => ({ r
 /** The state of a sheet after its first window. */
 export const createSheetState = (page: SheetPage): VirtualSheetState => {
   const state: VirtualSheetState = {
+    windowSize: page.meta.pageSize,
     totalRows: 0,
     totalCols: 0,
     indexOffset: detectHeaderRow(page),
@@ -131,17 +148,17 @@ export const addPage = (state: VirtualSheetState, page: SheetPage) => {
   }
 }
 
-const pageOf = ({ pages }: VirtualSheetState, row: number) => pages.get(Math.floor(row / windowSize) * windowSize)
+const pageOf = ({ pages, windowSize }: VirtualSheetState, row: number) => pages.get(row - (row % windowSize))
 
 export const isRowLoaded = (state: VirtualSheetState, row: number) =>
   row >= state.totalRows || pageOf(state, row) !== undefined
 
 /** What a cell says; columns count from 0 here. */
 export const cellText = (state: VirtualSheetState, row: number, column: number) =>
-  pageOf(state, row)?.data[row % windowSize]?.[column] ?? ''
+  pageOf(state, row)?.data[row % state.windowSize]?.[column] ?? ''
 
 export const cellFormat = (state: VirtualSheetState, row: number, column: number): CellFormat | undefined =>
-  pageOf(state, row)?.cell[`${row % windowSize}-${column}`]
+  pageOf(state, row)?.cell[`${row % state.windowSize}-${column}`]
 
 /** The merged block that holds a cell, counted as the grid does. Always the same record for the same block. */
 export const mergeAt = (state: VirtualSheetState, row: number, colIndex: number) => {

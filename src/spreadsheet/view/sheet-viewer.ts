@@ -15,7 +15,7 @@ import {
   createSheetState,
   planRowWindows,
   type VirtualSheetState,
-  windowSize,
+  windowSizeFor,
   windowStartOf,
 } from './sheet-state'
 import { createTabs } from './tabs'
@@ -98,16 +98,12 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   /** Tells the reader that rows in view are still on their way. */
   const updateBadge = () => {
     const { first, last } = grid?.visibleRows ?? { first: 0, last: 0 }
-    const isWaiting = [...(state?.loadingWindows.keys() ?? [])].some(
-      start => start <= last && start + windowSize > first,
-    )
+    const { loadingWindows, windowSize = 0, pages, totalRows = 0 } = state ?? {}
+    const isWaiting = [...(loadingWindows?.keys() ?? [])].some(start => start <= last && start + windowSize > first)
     toggleHidden(elements.badge, !isWaiting || Boolean(errorText))
-    if (!state || !isWaiting) return
-    const cached = formatCount(Math.min(state.pages.size * windowSize, state.totalRows))
-    write(
-      elements.badgeSummary,
-      translate('spreadsheet.state.cachedRows', { cached, total: formatCount(state.totalRows) }),
-    )
+    if (!pages || !isWaiting) return
+    const cached = formatCount(Math.min(pages.size * windowSize, totalRows))
+    write(elements.badgeSummary, translate('spreadsheet.state.cachedRows', { cached, total: formatCount(totalRows) }))
   }
   const fail = (error: unknown) => {
     if (destroyed) return
@@ -124,7 +120,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
 
   const readWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
     try {
-      addPage(known, await client.readPage({ sheet, startRow, pageSize: windowSize }))
+      addPage(known, await client.readPage({ sheet, startRow, pageSize: known.windowSize }))
       if (known !== state || destroyed) return
       if (errorText) {
         errorText = ''
@@ -148,7 +144,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   const prefetch = () => {
     if (!state || !grid) return
     const { first, last } = grid.visibleRows
-    for (const start of planRowWindows({ startRow: first, endRow: last, direction, totalRows: state.totalRows })) {
+    const { totalRows, windowSize } = state
+    for (const start of planRowWindows({ startRow: first, endRow: last, direction, totalRows, windowSize })) {
       requestWindow(current, state, start).catch(fail)
     }
   }
@@ -223,7 +220,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
 
   /** The end of a large sheet is read after its beginning shows; only then are all merges and heights known. */
   const completeSheet = async (sheet: number, known: VirtualSheetState) => {
-    const whole = await client.readPage({ sheet, startRow: 0, pageSize: windowSize, whole: true })
+    const whole = await client.readPage({ sheet, startRow: 0, pageSize: known.windowSize, whole: true })
     applyStructure(known, whole)
     addPage(known, whole)
     if (known !== state || destroyed) return
@@ -231,7 +228,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     updateChrome()
   }
   const openSheet = async (sheet: number) => {
-    const first: SheetPage = await client.readPage({ sheet, startRow: 0, pageSize: windowSize })
+    const pageSize = windowSizeFor(sheets[sheet]?.colCount ?? 0)
+    const first: SheetPage = await client.readPage({ sheet, startRow: 0, pageSize })
     const opened = createSheetState(first)
     addPage(opened, first)
     states.set(sheet, opened)
@@ -273,10 +271,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     if (last < wanted) console.warn(`[paxel] Only the first ${maxCopiedRows} rows of the selection are copied.`)
     const texts: string[][] = []
     for (let row = yArr[0]; row <= last; ) {
-      const start = windowStartOf(row, known.totalRows)
+      const start = windowStartOf(row, known.totalRows, known.windowSize)
       // Rows that aren't here yet are fetched, so that no copy has holes.
       await requestWindow(sheet, known, start)
-      for (const end = Math.min(start + windowSize - 1, last); row <= end; row++) {
+      for (const end = Math.min(start + known.windowSize - 1, last); row <= end; row++) {
         const columns = Array.from({ length: xArr[1] - xArr[0] + 1 }, (_, index) => xArr[0] - 1 + index)
         texts.push(columns.map(column => cellText(known, row, column)))
       }
@@ -308,7 +306,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     async reveal({ sheet, row, col }: SheetCell) {
       await showSheet(sheet)
       if (sheet !== current || !state || !grid) return
-      await requestWindow(sheet, state, windowStartOf(row, state.totalRows))
+      await requestWindow(sheet, state, windowStartOf(row, state.totalRows, state.windowSize))
       if (sheet !== current) return
       const { width, height } = grid.viewport
       grid.scrollTo({

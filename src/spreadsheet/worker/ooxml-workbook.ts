@@ -154,9 +154,10 @@ const createWindowedRows = (
   read(start, end) {
     const found = new Map<number, SheetRow>()
     for (let window = Math.floor(start / windowSize); window * windowSize < end; window++) {
-      const rows = readWorksheetRows(part.readWindow(window), part.prefix, window * windowSize, cells)
+      const markup = part.readWindow(window)
+      const rows = readWorksheetRows(markup, part.prefix, window * windowSize, cells, start, end)
       complete(rows)
-      for (const [row, record] of rows) if (row >= start && row < end) found.set(row, record)
+      for (const [row, record] of rows) found.set(row, record)
     }
     return found
   },
@@ -206,7 +207,7 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
   const readCells = () => {
     const opened = getPart()
     const head = parseHead(readHead())
-    while (!opened.isComplete && (opened.size <= memoryPartSize || opened.rowCount < windowSize)) opened.readOn()
+    while (!opened.isComplete && (opened.size <= memoryPartSize || !opened.rowCount)) opened.readOn()
     sheet.range = readDimension(opened.head)
     sheet.columns = readColumns(head, cells.styleOf)
     sheet.layout = readLayout(head, digitWidth)

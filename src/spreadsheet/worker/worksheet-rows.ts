@@ -118,10 +118,21 @@ const readContent = (
 
 const rowAttribute = (tag: string, name: string) => new RegExp(`\\s${name}\\s*=\\s*["']([^"']*)`).exec(tag)?.[1]
 
-/** Reads rows; `prefix` is that of the elements, with its colon. Rows without a number follow the one before. */
-export const readWorksheetRows = (xml: string, prefix: string, firstRow: number, context: CellContext) => {
+/**
+ * Reads rows from `start` up to `end`, exclusive. `prefix` is that of the elements, with its colon; rows without a number
+ * follow the one before, the first of them `firstRow`.
+ */
+export const readWorksheetRows = (
+  xml: string,
+  prefix: string,
+  firstRow: number,
+  context: CellContext,
+  start = 0,
+  end = maxRows,
+) => {
   const rows = new Map<number, SheetRow>()
   const cellEnd = `</${prefix}c>`
+  const rowEnd = `</${prefix}row>`
   let row = firstRow - 1
   let column = -1
   let cells: SheetRow['cells'] = []
@@ -136,9 +147,15 @@ export const readWorksheetRows = (xml: string, prefix: string, firstRow: number,
       const tag = xml.slice(name + 3, tagEnd)
       row = Number(rowAttribute(tag, 'r') ?? row + 2) - 1
       column = -1
+      if (!(row >= start && row < end)) {
+        const next = xml.charCodeAt(tagEnd - 1) === 0x2f ? tagEnd : xml.indexOf(rowEnd, tagEnd)
+        if (next < 0) break
+        at = next + 1
+        continue
+      }
       const record: SheetRow = { cells: (cells = []) }
       if (tag.includes('customFormat="1"')) record.style = context.styleOf(Number(rowAttribute(tag, 's')))
-      if (row >= 0 && row < maxRows) rows.set(row, record)
+      rows.set(row, record)
     } else if (kind === letterC && xml.charCodeAt(name + 1) <= greaterThan) {
       const tag = readCellTag(xml, name, tagEnd)
       column = tag.column < 0 ? column + 1 : tag.column
@@ -148,13 +165,13 @@ export const readWorksheetRows = (xml: string, prefix: string, firstRow: number,
       if (column < maxColumns) cells[column] = cell
       at = tagEnd
       if (xml.charCodeAt(tagEnd - 1) === 0x2f) continue
-      const end = xml.indexOf(cellEnd, tagEnd)
-      if (end < 0) break
+      const contentEnd = xml.indexOf(cellEnd, tagEnd)
+      if (contentEnd < 0) break
       const value = tagEnd + 2 + prefix.length
       if (xml.charCodeAt(value) === letterV && xml.charCodeAt(value + 1) === greaterThan) {
         setValue(cell, tag.type, xml.slice(value + 2, xml.indexOf('<', value)), context)
-      } else readContent(cell, tag.type, xml.slice(tagEnd + 1, end), row, column, context)
-      at = end + 1
+      } else readContent(cell, tag.type, xml.slice(tagEnd + 1, contentEnd), row, column, context)
+      at = contentEnd + 1
     }
   }
   return rows
