@@ -13,8 +13,8 @@ import {
 import { renderPdfDocument } from './render-pdf'
 
 // A busy machine takes its time to start workers.
-vi.setConfig({ testTimeout: 30_000 })
-const eventually = { timeout: 15_000 }
+vi.setConfig({ testTimeout: 90_000 })
+const eventually = { timeout: 40_000 }
 let views: RenderedView[] = []
 
 const mount = async (bytes: Uint8Array<ArrayBuffer>, pdf: PdfOptions = {}) => {

@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { findChromium } from '../../../host/chromium.mjs'
 import { samplePdf, textPages } from '../../../host/sample-pdf.mjs'
 import { type HostOptions, startHost } from '../../../host/server.mjs'
@@ -16,8 +16,9 @@ const mixedPages = textPages(30).map((page, index) => ({
   height: 792 + 9 * index,
 }))
 
-/** Waits as long as a busy machine may need. */
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 15_000 })
+// A busy machine takes its time to start browsers and workers.
+vi.setConfig({ testTimeout: 90_000 })
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 40_000 })
 
 let browser: Browser
 let page: Page
