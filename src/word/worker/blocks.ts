@@ -73,7 +73,7 @@ export function* convertBlocks(
       if (current.format.breaksPage && story.canBreak) yield { breaks: 'page' }
       yield* convertParagraph(current, { before: before?.format, after: after?.format }, surroundings, story)
     } else {
-      yield convertTable(block, surroundings, story)
+      yield* convertTable(block, surroundings, story)
     }
     before = current
     current = after

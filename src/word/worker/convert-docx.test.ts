@@ -123,6 +123,18 @@ test('pages break where the author says, each with its own head and number', () 
   ])
 })
 
+test('a long table is written in pieces, which no cell reaches out of', () => {
+  const cell = (merge: string) => `<w:tc><w:tcPr>${merge}</w:tcPr><w:p/></w:tc>`
+  const row = (index: number) => {
+    const merge = index === 24 ? '<w:vMerge w:val="restart"/>' : index > 24 && index < 30 ? '<w:vMerge/>' : ''
+    return `<w:tr>${cell(merge)}${cell('')}</w:tr>`
+  }
+  const grid = '<w:tblGrid><w:gridCol w:w="3000"/><w:gridCol w:w="3000"/></w:tblGrid>'
+  const table = `<w:tbl>${grid}${Array.from({ length: 60 }, (_, index) => row(index)).join('')}</w:tbl>`
+  const pieces = find(convert(docxOf(table)).pages, 'table')
+  expect(pieces.map(piece => find([piece], 'tr').length)).toEqual([30, 25, 5])
+})
+
 test('pages end where the author’s program ended them, if asked to, but never within a table', () => {
   const line = '<w:p><w:r><w:t>a</w:t><w:lastRenderedPageBreak/><w:t>b</w:t></w:r></w:p>'
   const document = docxOf(`${line}<w:tbl><w:tr><w:tc>${line}</w:tc></w:tr></w:tbl>`)
@@ -223,6 +235,7 @@ test.each([
   ['no package', new Uint8Array([1, 2, 3, 4])],
   ['a package cut short', docxOf(paragraph('a')).subarray(0, 400)],
   ['tags that don’t match', docxOf('<w:p></w:r>')],
+  ['more lines than a page can hold', docxOf(`<w:p><w:r>${'<w:br/>'.repeat(700_000)}</w:r></w:p>`)],
   [
     'more levels than anyone writes',
     docxOf('<w:sdt><w:sdtContent>'.repeat(50_000) + '</w:sdtContent></w:sdt>'.repeat(50_000)),

@@ -87,7 +87,10 @@ const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) 
     ? readColor(childOf(document, 'w:background')?.attributes['w:color'])
     : undefined
 
-/** Converts a package. Throws when it is damaged or holds no document. */
+/** Elements and texts that a page can hold; some 5000 printed pages have fewer. */
+const mostNodes = 600_000
+
+/** Converts a package. Throws when it is damaged, holds no document, or one that no page could show. */
 export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Generator<Batch> {
   const parts = openParts(bytes)
   const document = parts.xml(parts.main)
@@ -105,6 +108,7 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Gen
 
   // The first piece is small, so that there is something to read soon.
   let enough = 400
+  let total = 0
   const fields: Story['fields'] = []
   for (const { section, blocks } of readSections(document, context)) {
     pages.beginSection(section)
@@ -116,6 +120,8 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Gen
       else if (options.breakPages) pages.breakPage()
       story.isFirstSheet = pages.isFirstSheet()
       if (pages.weight() < enough) continue
+      total += pages.weight()
+      if (total > mostNodes) throw new Error('The document is too large to be shown.')
       yield takeBatch()
       enough = 3000
     }

@@ -25,7 +25,7 @@ export interface Parts {
 }
 
 /** No part that a phone can show is larger unpacked. */
-const largestPart = 512 * 1024 * 1024
+const largestPart = 128 * 1024 * 1024
 
 const decodeXml = (bytes: Uint8Array) => {
   const [first, second] = bytes

@@ -29,7 +29,8 @@ const unwrap = (holder: XmlElement, name: string): XmlElement[] =>
     return /^w:(?:customXml|ins|del|moveTo|moveFrom)$/.test(element.name) ? unwrap(element, name) : []
   })
 
-const largestSpan = 1000
+/** No table has more columns. */
+const largestSpan = 63
 const spanOf = (properties: XmlElement | undefined, name: string, least: number) =>
   Math.max(least, Math.min(largestSpan, integer(childValue(properties, name)) ?? least))
 

@@ -96,7 +96,24 @@ const tableCss = (format: TableFormat, grid: number, properties: XmlElement | un
 
 const emptyCells = (span: number): PageElement[] => (span ? [{ tag: 'td', attributes: { colspan: `${span}` } }] : [])
 
-export const convertTable = (element: XmlElement, surroundings: Surroundings, story: Story): PageElement => {
+/** A table with more rows is written as several, one below the other: none has to be laid out before it comes near. */
+const rowsTogether = 25
+
+/** Rows in groups that no cell reaches out of. */
+const groupRows = (rows: Row[]) => {
+  const groups: { first: number; rows: Row[] }[] = []
+  let covered = 0
+  for (const [index, row] of rows.entries()) {
+    const last = groups[groups.length - 1]
+    if (last && (last.rows.length < rowsTogether || covered > index)) last.rows.push(row)
+    else groups.push({ first: index, rows: [row] })
+    for (const cell of row.cells) covered = Math.max(covered, index + cell.rows)
+  }
+  return groups
+}
+
+/** Converts a table, in pieces where it stands in the text of a page and its columns are known. */
+export function* convertTable(element: XmlElement, surroundings: Surroundings, story: Story): Generator<PageElement> {
   const { rules, styles, theme, textColor } = story.context
   const properties = childOf(element, 'w:tblPr')
   const style = styles.find('table', childValue(properties, 'w:tblStyle'))
@@ -106,10 +123,10 @@ export const convertTable = (element: XmlElement, surroundings: Surroundings, st
   const widths = elementsOf(childOf(element, 'w:tblGrid'), 'w:gridCol').map(
     ({ attributes }) => fromTwips(attributes['w:w']) ?? 0,
   )
-  const columns = Math.max(
-    0,
-    ...rows.map(({ cells }) => Math.max(0, ...cells.map(({ column, span }) => column + span))),
-  )
+  const columns = rows.reduce((most, { cells }) => {
+    const last = cells[cells.length - 1]
+    return last ? Math.max(most, last.column + last.span) : most
+  }, 0)
   const grid = widths.slice(0, columns).reduce((sum, width) => sum + width, 0)
 
   const convertCell = (cell: Cell, row: number): PageElement => {
@@ -159,12 +176,14 @@ export const convertTable = (element: XmlElement, surroundings: Surroundings, st
   }
 
   const cols = widths.slice(0, columns).map(width => ({ tag: 'col', attributes: { style: `width:${px(width)}` } }))
-  return {
-    tag: 'table',
-    attributes: { class: rules.classFor(tableCss(format, grid, properties, story)) },
-    children: [
-      ...(grid ? [{ tag: 'colgroup', children: cols }] : []),
-      { tag: 'tbody', children: rows.map(convertRow) },
-    ],
+  const name = rules.classFor(tableCss(format, grid, properties, story))
+  const isWhole = !story.canBreak || !grid || childOf(properties, 'w:tblpPr') !== undefined
+  for (const group of isWhole ? [{ first: 0, rows }] : groupRows(rows)) {
+    const body = group.rows.map((row, index) => convertRow(row, group.first + index))
+    yield {
+      tag: 'table',
+      attributes: { class: group.first ? `docx-table-rest ${name}` : name },
+      children: [...(grid ? [{ tag: 'colgroup', children: cols }] : []), { tag: 'tbody', children: body }],
+    }
   }
 }
