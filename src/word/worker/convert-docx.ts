@@ -87,7 +87,7 @@ const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) 
     ? readColor(childOf(document, 'w:background')?.attributes['w:color'])
     : undefined
 
-/** Elements and texts that a page can hold; some 5000 printed pages have fewer. */
+/** More than a page can hold, as `pages` weighs it; some 5000 printed pages weigh less. */
 const mostNodes = 600_000
 
 /** Converts a package. Throws when it is damaged, holds no document, or one that no page could show. */

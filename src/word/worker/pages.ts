@@ -15,9 +15,11 @@ import type { XmlElement } from './xml'
 const sides = ['top', 'right', 'bottom', 'left'] as const
 const noSurroundings = { run: {}, paragraph: {} }
 
-/** The number of elements and texts in a node. */
+/** What a node costs the page: one for each element, and for each text and every hundred characters of it. */
 const weigh = (node: PageNode): number =>
-  typeof node === 'string' ? 1 : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), 1)
+  typeof node === 'string'
+    ? 1 + Math.floor(node.length / 100)
+    : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), 1)
 
 /** The lines around a page, as an element that grows with it. */
 const bordersElement = ({ paper, borders, bordersFrom }: Section, { rules, textColor }: DocumentContext) => {

@@ -29,17 +29,17 @@ const unwrap = (holder: XmlElement, name: string): XmlElement[] =>
     return /^w:(?:customXml|ins|del|moveTo|moveFrom)$/.test(element.name) ? unwrap(element, name) : []
   })
 
-/** No table has more columns. */
-const largestSpan = 63
+/** No table has more columns; cells beyond them are taken as they come. */
+const mostColumns = 63
 const spanOf = (properties: XmlElement | undefined, name: string, least: number) =>
-  Math.max(least, Math.min(largestSpan, integer(childValue(properties, name)) ?? least))
+  Math.max(least, Math.min(mostColumns, integer(childValue(properties, name)) ?? least))
 
 const readRow = (element: XmlElement): Row => {
   const properties = childOf(element, 'w:trPr')
   const before = spanOf(properties, 'w:gridBefore', 0)
   let column = before
   const cells = unwrap(element, 'w:tc').map(cell => {
-    const span = spanOf(childOf(cell, 'w:tcPr'), 'w:gridSpan', 1)
+    const span = column < mostColumns ? spanOf(childOf(cell, 'w:tcPr'), 'w:gridSpan', 1) : 1
     column += span
     return { element: cell, column: column - span, span, rows: 1 }
   })
