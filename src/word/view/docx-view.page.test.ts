@@ -88,9 +88,11 @@ test('links within the document scroll to their target, in a shadow root too', a
   root.append(inner)
   target = inner
   const link = '<w:p><w:hyperlink w:anchor="end"><w:r><w:t>go</w:t></w:r></w:hyperlink></w:p>'
-  const end = '<w:p><w:bookmarkStart w:id="1" w:name="end"/><w:r><w:t>end</w:t></w:r></w:p>'
-  await show(docxOf(link + paragraph('a').repeat(200) + end))
+  const last = '<w:p><w:bookmarkStart w:id="1" w:name="end"/><w:r><w:t>end</w:t></w:r></w:p>'
+  await show(docxOf(link + paragraph('a').repeat(200) + last))
   inner.querySelector('a')!.click()
+  const end = inner.querySelector('article:last-of-type p:last-child')!
+  await vi.waitFor(() => expect(end.getBoundingClientRect().bottom).toBeLessThan(600))
   expect(inner.scrollTop).toBeGreaterThan(1000)
   expect(location.hash).toBe('')
 })

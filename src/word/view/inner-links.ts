@@ -1,3 +1,15 @@
+import { waitForPaint } from '../../viewer'
+
+/** Pages on the way to a far place get their height only when they come near, which moves the place. */
+const rounds = 3
+
+const scrollTo = async (place: Element) => {
+  for (let round = 0; round < rounds && place.isConnected; round++) {
+    place.scrollIntoView({ block: 'start' })
+    await waitForPaint()
+  }
+}
+
 /**
  * Lets links within a document scroll to their target. In a shadow root the web view would change the page's address and
  * find nothing. Answers how to stop.
@@ -8,7 +20,8 @@ export const followInnerLinks = (target: HTMLElement) => {
     if (!link) return
     event.preventDefault()
     const name = link.getAttribute('href')!.slice(1)
-    target.querySelector(`[id="${CSS.escape(name)}"]`)?.scrollIntoView({ block: 'start' })
+    const place = target.querySelector(`[id="${CSS.escape(name)}"]`)
+    if (place) void scrollTo(place)
   }
   target.addEventListener('click', follow)
   return () => target.removeEventListener('click', follow)
