@@ -125,6 +125,18 @@ test('anchors name pages, paragraphs and rows, and keep their ids when the docum
   })
 })
 
+test('far pages are not laid out for their anchors', async () => {
+  const page = (text: string) =>
+    `<section style="height:900px;content-visibility:auto"><p style="margin-top:50px">${text}</p></section>`
+  const { features } = open(page('near') + page('between') + page('far'))
+  const anchors = await features.collectDocumentAnchors()
+  expect(anchors.map(({ text, top, height }) => [text, top, height])).toEqual([
+    ['near', 50, 20],
+    ['between', expect.any(Number), expect.any(Number)],
+    ['far', 1800, 900],
+  ])
+})
+
 test('a long text is cut into pieces that overlap', async () => {
   const numbers = Array.from({ length: 250 }, (_, index) => String(index).padStart(4, '0'))
   const { features } = open(`<p>${numbers.join('')}</p>`)

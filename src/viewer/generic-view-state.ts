@@ -9,6 +9,7 @@ import type {
   ViewStateChange,
 } from './contract'
 import { createEmitter } from './events'
+import { fitByZoom } from './fit-by-zoom'
 import { waitForFrame } from './paint'
 import { createProviderLookup } from './provider-lookup'
 import { readPlace, returnToPlace } from './reading-place'
@@ -19,7 +20,7 @@ import {
   unregisterViewStateProvider,
   viewStateChangeEvent,
 } from './view-state'
-import { computeFitScale, findZoomProvider, zoomProviders } from './zoom'
+import { findZoomProvider, zoomProviders } from './zoom'
 
 /** How long after a change of ours scrolling does not count as the reader's. */
 const quietPeriod = 180
@@ -123,36 +124,11 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       return notify ? report(action, source) : getState()
     },
     async fit(request: FitRequest): Promise<Partial<FitResult>> {
-      const { mode, resize, source } = request
       const zoom = zoomLookup.find()
       if (zoom?.fit) return zoom.fit(request)
-      const refuse = (reason: string) => ({
-        applied: false,
-        mode,
-        resize,
-        source,
-        reason,
-        provider: 'view-state' as const,
-      })
-      if (!zoom?.setZoom) return refuse('zoom-provider-unavailable')
-      const state = zoom.getState()
-      const current = Number(state.scale) > 0 ? state.scale! : 1
-      const target = getScroller()
-      const box = target.getBoundingClientRect()
-      const scale = computeFitScale({
-        mode,
-        viewportWidth: request.viewportWidth || target.clientWidth || host.clientWidth,
-        viewportHeight: request.viewportHeight || target.clientHeight || host.clientHeight,
-        contentWidth: Math.max(target.scrollWidth, host.scrollWidth, box.width) / current,
-        contentHeight: Math.max(target.scrollHeight, host.scrollHeight, box.height) / current,
-        minScale: request.minScale ?? state.minScale,
-        maxScale: request.maxScale ?? state.maxScale,
-      })
-      if (!scale) return refuse('unmeasurable')
       beQuiet()
-      await zoom.setZoom(scale)
-      await waitForFrame()
-      return { applied: true, mode, resize, source, scale, provider: 'view-state', state: report('fit', source) }
+      const result = await fitByZoom(request, zoom, host, getScroller())
+      return result.applied ? { ...result, state: report('fit', request.source) } : result
     },
   }
 
