@@ -14,7 +14,7 @@ export interface GridCellStyle extends GridCellLook {
   richText?: RichTextRun[]
 }
 
-export const defaultFontFamily = 'Aptos, Calibri, "Segoe UI", "PingFang SC", "Microsoft YaHei", sans-serif'
+const defaultFontFamily = 'Aptos, Calibri, "Segoe UI", "PingFang SC", "Microsoft YaHei", sans-serif'
 const defaultFontSize = 11
 export const bodyFont = `${defaultFontSize}px ${defaultFontFamily}`
 export const headerFont = `bold 12px ${defaultFontFamily}`

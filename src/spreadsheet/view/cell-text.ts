@@ -7,7 +7,7 @@ export const cellPadding = 2
 /** What a step of indentation takes: three digits of the usual font, less their side bearings. */
 const indentStep = 9
 
-export interface CellTextStyle extends GridCellStyle {
+interface CellTextStyle extends GridCellStyle {
   zoom: number
   /** How many characters show when there is no room for all. */
   shown?: number

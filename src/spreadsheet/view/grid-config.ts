@@ -22,7 +22,7 @@ const darkColors: typeof lightColors = {
   HEADER_TEXT_COLOR: '#cbd5e1',
 }
 
-export interface GridConfigSettings extends AdapterSettings {
+interface GridConfigSettings extends AdapterSettings {
   resizableColumns: boolean
   resizableRows: boolean
   copySelection: GridConfig['BEFORE_COPY_METHOD']

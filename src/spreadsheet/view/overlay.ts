@@ -9,7 +9,7 @@ import { scaleSize } from './zoom-scale'
 /** How near to the view an object must be. */
 const margin = 240
 
-export interface OverlayView {
+interface OverlayView {
   scroll: { x: number; y: number }
   /** Size of the visible cell area. */
   viewport: { width: number; height: number }
@@ -96,5 +96,3 @@ export const createOverlay = ({ imageViewport, layer }: Pick<ViewElements, 'imag
     },
   }
 }
-
-export type Overlay = ReturnType<typeof createOverlay>

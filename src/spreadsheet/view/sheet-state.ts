@@ -16,7 +16,7 @@ const windowsBehind = 1
 /** Rows far from the reader are let go beyond this many windows and come again when they are needed. */
 const maxWindows = 40
 
-export interface SheetDefaults {
+interface SheetDefaults {
   rowHeight: number
   colWidth: number
 }

@@ -28,7 +28,7 @@ export interface SheetCell {
   col: number
 }
 
-export interface SheetViewerSettings {
+interface SheetViewerSettings {
   elements: ViewElements
   client: WorkbookClient
   translate: Translator

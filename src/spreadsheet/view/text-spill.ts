@@ -1,7 +1,7 @@
 // A text that is too long for its cell goes on over its empty neighbours.
 
 /** How far a text may reach in each direction. */
-export const spillReach = 32
+const spillReach = 32
 
 interface SpillSettings {
   /** Width that the text needs. */

@@ -17,7 +17,7 @@ const failureEvent = (error: unknown) =>
   Object.assign(new Event('error'), { message: error instanceof Error ? error.message : String(error), error })
 
 /** Parses in the page, behind the interface of a worker. */
-export class MainThreadSheetParser extends EventTarget implements WorkerLike {
+class MainThreadSheetParser extends EventTarget implements WorkerLike {
   private readonly parser = loadParser().then(module => ({
     ...module,
     context: module.createSpreadsheetParserContext(),
@@ -46,7 +46,7 @@ export class MainThreadSheetParser extends EventTarget implements WorkerLike {
 }
 
 /** A worker that is replaced by the parser in the page when it fails before its first answer. */
-export class AutoFallbackWorker extends EventTarget implements WorkerLike {
+class AutoFallbackWorker extends EventTarget implements WorkerLike {
   private active: WorkerLike
   /** What the worker was asked and has not answered; nothing once it has shown that it works. */
   private unanswered: ParserRequest[] | undefined = []

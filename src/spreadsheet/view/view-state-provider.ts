@@ -29,7 +29,7 @@ const none = { x: 0, y: 0 }
 
 const isPlace = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0
 
-export const isValidSheetRange = (range: Partial<SheetRange>): range is SheetRange => {
+const isValidSheetRange = (range: Partial<SheetRange>): range is SheetRange => {
   const { sheetId, startRow, startCol, endRow, endCol } = range
   return (
     [sheetId, startRow, startCol, endRow, endCol].every(isPlace) &&

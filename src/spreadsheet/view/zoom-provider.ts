@@ -12,7 +12,7 @@ import { maxZoom, minZoom } from './zoom-scale'
 
 const zoomStep = 0.1
 
-export const getZoomState = (scale: number): ZoomState => ({
+const getZoomState = (scale: number): ZoomState => ({
   scale,
   label: `${Math.round(scale * 100)}%`,
   canZoomIn: scale < maxZoom,

@@ -3,9 +3,9 @@ import { type ColumnRecord, maxRows, type Sheet, type SheetLayoutDefaults } from
 import { normalFont, type WorkbookStyles } from './styles'
 import { createTextMeasurer } from './text-width'
 
-export const defaultDigitWidth = 7
-export const defaultColumnWidth = 64
-export const defaultRowHeight = 20
+const defaultDigitWidth = 7
+const defaultColumnWidth = 64
+const defaultRowHeight = 20
 
 const simSun = new Set(['宋体', '新宋体', 'simsun', 'nsimsun'])
 
@@ -48,7 +48,7 @@ const maximumWidth = 1790
 const padding = 8
 
 /** The rows to measure: all of a small sheet, slices spread over a large one. */
-export const autoFitSampleRanges = (totalRows: number, totalColumns: number) => {
+const autoFitSampleRanges = (totalRows: number, totalColumns: number) => {
   const [rows, columns] = [Math.min(Math.max(totalRows, 1), maxRows), Math.max(totalColumns, 1)]
   if (rows * columns <= sampleBudget) return [{ start: 0, end: rows }]
   const height = Math.max(1, Math.min(maxSliceRows, Math.floor(sampleBudget / columns / maxSlices)))

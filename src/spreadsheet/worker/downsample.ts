@@ -3,7 +3,7 @@
 const allPositions = (length: number) => Array.from({ length }, (_, index) => index)
 
 /** The ends, and the smallest and largest value of each of equal stretches between them. */
-export const downsampleMinMax = (values: readonly number[], target: number): number[] => {
+const downsampleMinMax = (values: readonly number[], target: number): number[] => {
   const count = values.length
   const limit = Math.max(2, Math.floor(target))
   if (count <= limit) return allPositions(count)

@@ -38,7 +38,7 @@ const withoutFallbacks = (element: XmlElement): XmlElement => ({
     .map(withoutFallbacks),
 })
 
-export interface SheetDrawings {
+interface SheetDrawings {
   pictures: DrawingPicture[]
   charts: AnchoredChart[]
 }

@@ -37,7 +37,7 @@ const refuse = (): never => {
 const tokenPattern =
   /\s*(?:("(?:[^"]|"")*")|('(?:[^']|'')*')|((?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)|([\p{L}_$\\][\p{L}\p{N}_.$\\]*)|(<>|<=|>=|[-+*/^&=<>%(),!:]))/uy
 
-export const tokenizeFormula = (formula: string): FormulaToken[] => {
+const tokenizeFormula = (formula: string): FormulaToken[] => {
   if (formula.length > maxFormulaLength) refuse()
   const text = formula.replace(/^=/, '').trimEnd()
   const tokens: FormulaToken[] = []
@@ -70,7 +70,7 @@ const precedence: Record<string, number> = {
   '^': 5,
 }
 
-export const parseFormula = (tokens: FormulaToken[]): FormulaNode => {
+const parseFormula = (tokens: FormulaToken[]): FormulaNode => {
   let at = 0
   let depth = 0
   const current = () => tokens[at]!
@@ -179,7 +179,7 @@ const round = (value: number, digits: number) => {
 export type FindCell = (sheet: string, row: number, column: number) => CellRecord | undefined | 'missing'
 
 /** A formula without a value. */
-export const needsEvaluation = ({ f, t, v }: CellRecord) => Boolean(f) && (t === 'z' || v === undefined)
+const needsEvaluation = ({ f, t, v }: CellRecord) => Boolean(f) && (t === 'z' || v === undefined)
 
 /** Gives formulas their values; all cells of a workbook share one budget of steps. */
 export const createFormulaEvaluator = (findCell: FindCell, date1904: boolean) => {

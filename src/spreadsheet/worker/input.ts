@@ -2,7 +2,7 @@
 import { decodeText, detectTextEncoding } from '../../viewer'
 import type { ParseFailure, WorkbookRequest } from '../protocol'
 
-export type InputHints = Pick<WorkbookRequest, 'fileType' | 'filename' | 'textEncoding'>
+type InputHints = Pick<WorkbookRequest, 'fileType' | 'filename' | 'textEncoding'>
 
 export type ClassifiedSpreadsheetInput =
   | { kind: 'binary'; data: ArrayBuffer }
@@ -29,7 +29,7 @@ const extensionOf = (filename = '') => /\.([^./\\]*)$/.exec(filename.trim().toLo
 
 const typeOf = ({ fileType, filename }: InputHints) => normalizeFileType(fileType) || extensionOf(filename)
 
-export const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hints))
+const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hints))
 
 const startsWith = (bytes: Uint8Array, ...signature: number[]) =>
   signature.every((byte, index) => bytes[index] === byte)
@@ -40,7 +40,7 @@ export const isZipPackage = (bytes: Uint8Array) => startsWith(bytes, 0x50, 0x4b,
 const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1]!)
 
 /** Text saved under the name of an old workbook: an exported table, or lines of fields. */
-export const looksLikeTextSpreadsheet = (buffer: ArrayBuffer, hints: InputHints) => {
+const looksLikeTextSpreadsheet = (buffer: ArrayBuffer, hints: InputHints) => {
   const head = new Uint8Array(buffer, 0, Math.min(buffer.byteLength, headLength))
   if (!head.length || !legacyTypes.has(typeOf(hints))) return false
   if (isCompoundFile(head) || isZipPackage(head) || isRecordStream(head)) return false

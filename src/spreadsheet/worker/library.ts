@@ -47,14 +47,9 @@ export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'str
   read(data, { type, dense: true, cellDates: true, cellStyles: true })
 
 export const decodeRange = (text: string) => utils.decode_range(text)
-export const encodeColumn = (column: number) => utils.encode_col(column)
 
 const builtInFormats: Readonly<Record<number, string>> = { ...SSF.get_table() }
 
 /** A value by a format code, or by the id of a built-in one. Throws for a code that makes no sense. */
 export const formatValue = (format: string | number, value: unknown, date1904: boolean): string =>
   SSF.format(typeof format === 'number' ? (builtInFormats[format] ?? 'General') : format, value, { date1904 })
-
-/** How the library's own cells show a value that was put into them. */
-export const formatLibraryCell = (cell: { t: string; v?: unknown; z?: string | number }): string =>
-  utils.format_cell(cell as Parameters<typeof utils.format_cell>[0])

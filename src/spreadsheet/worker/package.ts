@@ -80,7 +80,7 @@ const decodePart = (bytes: Uint8Array) => {
 }
 
 /** The path that a relationship target means, seen from the part that names it. */
-export const resolvePartTarget = (source: string, target: string) => {
+const resolvePartTarget = (source: string, target: string) => {
   const path = target.startsWith('/') ? target : `${source.slice(0, source.lastIndexOf('/') + 1)}${target}`
   const segments: string[] = []
   for (const segment of path.replace(/\\/g, '/').split('/')) {
@@ -106,7 +106,7 @@ const contentTypesByExtension: Record<string, string> = {
 
 const extensionOf = (path: string) => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 
-export interface PackagePicture {
+interface PackagePicture {
   /** A data URI. */
   src: string
   contentType: string

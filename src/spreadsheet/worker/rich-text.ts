@@ -39,7 +39,7 @@ const readRichTextRun = (run: XmlElement, colors: ColorTables): RichTextRun | un
 }
 
 /** Reads the runs of a text's markup; a text that can't be read this way has none and shows plainly. */
-export const readRichTextRuns = (xml: string, theme: readonly string[]): RichTextRun[] | undefined => {
+const readRichTextRuns = (xml: string, theme: readonly string[]): RichTextRun[] | undefined => {
   if (xml.length > maxLength) return undefined
   try {
     // The inside of an item may end with the end tags of what was around it.

@@ -1,7 +1,7 @@
 import { decodeEntities } from './xml'
 
 /** A text of the workbook, with the markup of its runs when they differ in their looks. */
-export interface SharedText {
+interface SharedText {
   text: string
   richText?: string
 }

@@ -64,7 +64,7 @@ export interface DxfRecord {
   alignment?: AlignmentRecord
 }
 
-export interface TableStyleDef {
+interface TableStyleDef {
   name: string
   elements: { type: string; dxfId: number; size: number }[]
 }

@@ -43,7 +43,7 @@ const readDxfIds = (element: XmlElement, { Dxfs }: WorkbookStyles): DxfIds => {
 }
 
 /** Reads a table part; nothing when its range is none. */
-export const readTablePart = (
+const readTablePart = (
   table: XmlElement | undefined,
   theme: readonly string[],
   styles: WorkbookStyles,

@@ -13,7 +13,7 @@ const characterRatio = (code: number, character: string) => {
   return /[a-z]/.test(character) ? 0.5 : 0.52
 }
 
-export const estimateTextWidth = (text: string, points: number) => {
+const estimateTextWidth = (text: string, points: number) => {
   let ratio = 0
   for (let at = 0; at < text.length; at++) ratio += characterRatio(text.charCodeAt(at), text[at]!)
   return ratio * toPixels(points)

@@ -21,7 +21,7 @@ import type { AnchorMarker, CellRange, CellRecord, DrawingAnchor, Sheet, SheetRo
 const emuPerPixel = 9525
 const fallbackSize = { width: 480, height: 288 }
 
-export interface PageWindow {
+interface PageWindow {
   startRow: number
   pageSize: number
   totalRows: number

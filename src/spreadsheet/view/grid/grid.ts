@@ -8,7 +8,7 @@ import { createScroller } from './scroller'
 import { createSelection } from './selection'
 import { createStrips } from './strips'
 
-export interface GridSettings {
+interface GridSettings {
   config: GridConfig
   /** The column of row numbers first. */
   columns: readonly GridColumn[]

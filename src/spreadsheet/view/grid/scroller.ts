@@ -4,7 +4,7 @@
 /** Web views cut elements off somewhere above this, the earlier the finer the screen. */
 const maxContentSize = 8_000_000
 
-export interface ScrollPosition {
+interface ScrollPosition {
   x: number
   y: number
 }
@@ -81,5 +81,3 @@ export const createScroller = (container: HTMLElement, onScroll: () => void) => 
     destroy: () => container.removeEventListener('scroll', listen),
   }
 }
-
-export type Scroller = ReturnType<typeof createScroller>

@@ -7,7 +7,7 @@ interface Cell {
   column: number
 }
 
-export interface SelectionSettings {
+interface SelectionSettings {
   container: HTMLElement
   /** The cell at a point of the page; -1 as row or column for the headers. */
   cellAt(event: MouseEvent): Cell | undefined
