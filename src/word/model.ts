@@ -50,7 +50,6 @@ export interface ConversionOptions {
   darkMode: boolean
   reviewMode: 'all' | 'final' | 'original'
   breakPages: boolean
-  fixedPageHeight: boolean
   ignoreLastRenderedPageBreak: boolean
   externalLinkPolicy: AddressPolicy
   externalResourcePolicy: AddressPolicy

@@ -21,7 +21,6 @@ export const defaultOptions: DocxConverterOptions = {
   darkMode: false,
   reviewMode: 'all',
   breakPages: true,
-  fixedPageHeight: false,
   ignoreLastRenderedPageBreak: true,
   externalLinkPolicy: 'block',
   externalResourcePolicy: 'block',

@@ -1,3 +1,4 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import type { ConversionOptions, PageElement, PageNode } from '../model'
 import { docxOf, paragraph } from '../test-docx'
@@ -8,7 +9,6 @@ const defaults: ConversionOptions = {
   darkMode: false,
   reviewMode: 'all',
   breakPages: true,
-  fixedPageHeight: false,
   ignoreLastRenderedPageBreak: true,
   externalLinkPolicy: 'block',
   externalResourcePolicy: 'block',
@@ -218,6 +218,27 @@ test('footnotes stand on the page that refers to them', () => {
   const reference = '<w:p><w:r><w:t>text</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>'
   const { pages } = convert(docxOf(reference + paragraph('next', '<w:pageBreakBefore/>'), { parts: { footnotes } }))
   expect(pages.map(page => find([page], 'p').map(textOf))).toEqual([['text1', '1note'], ['next']])
+})
+
+test('embedded fonts are readable again', () => {
+  const key = '{00112233-4455-6677-8899-AABBCCDDEEFF}'
+  const mask = [0xff, 0xee, 0xdd, 0xcc, 0xbb, 0xaa, 0x99, 0x88, 0x77, 0x66, 0x55, 0x44, 0x33, 0x22, 0x11, 0x00]
+  const scrambled = Uint8Array.from({ length: 40 }, (_, index) => (index < 32 ? index ^ mask[index % 16]! : index))
+  const font = `<w:font w:name="Own"><w:embedBold r:id="own" w:fontKey="${key}"/></w:font>`
+  const document = docxOf(paragraph('a'), { parts: { fontTable: font } })
+  const files = unzipSync(document)
+  const relationships = strFromU8(files['word/_rels/document.xml.rels']!).replace(
+    /Id="fontTable".*?\/>/,
+    'Id="own" Type="/font" Target="own.odttf"/>',
+  )
+  const packed = zipSync({
+    ...files,
+    'word/_rels/fontTable.xml.rels': strToU8(relationships),
+    'word/own.odttf': scrambled,
+  })
+  const [first] = convertDocx(packed, defaults)
+  expect(first!.fonts).toMatchObject([{ family: 'Own', weight: '700', style: 'normal' }])
+  expect([...new Uint8Array(first!.fonts[0]!.data)]).toEqual(Array.from({ length: 40 }, (_, index) => index))
 })
 
 test('names in a document can’t write styles of their own', () => {

@@ -10,7 +10,7 @@ export type EdgeName = 'top' | 'right' | 'bottom' | 'left' | 'insideH' | 'inside
 export type Edges = Partial<Record<EdgeName, Border>>
 export type Margins = Partial<Record<'top' | 'right' | 'bottom' | 'left', number>>
 
-/** A width in pixels or, below zero, as a share of what is there. */
+/** A width in pixels, or as a share of what is there. */
 export type Width = { unit: 'px' | '%'; value: number }
 
 /** Set members only: what a record leaves out comes from the layer below. */

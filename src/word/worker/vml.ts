@@ -13,7 +13,7 @@ import { childOf, elementsOf, type XmlElement } from './xml'
 
 const units = lookup<number>({ pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, pc: 16, px: 1 })
 
-/** A length in pixels; bare numbers count `unit` pixels each. */
+/** A length in pixels; `unit` is what a bare number counts. */
 const length = (value: string | undefined, unit = 1) => {
   const [, number, name = ''] = /^\s*(-?[\d.]+)\s*([a-z]*)/i.exec(value ?? '') ?? []
   return (Number(number) || 0) * (units[name.toLowerCase()] ?? unit)
@@ -32,7 +32,7 @@ type Style = ReturnType<typeof readStyle>
 
 const pair = (value: string | undefined) => (value ?? '').split(',').map(part => Number.parseFloat(part) || 0)
 
-const readAnchor = (shape: XmlElement, style: Style, { width, height }: Box): Anchor => {
+const readAnchor = (shape: XmlElement, style: Style, { left, top, width, height }: Box): Anchor => {
   const wrap = childOf(shape, 'w10:wrap')?.attributes.type
   const align = (name: string) => {
     const value = style.get(`mso-position-${name}`)
@@ -46,12 +46,12 @@ const readAnchor = (shape: XmlElement, style: Style, { width, height }: Box): An
     horizontal: {
       from: from('horizontal', 'column'),
       align: align('horizontal'),
-      offset: length(style.get('margin-left') ?? style.get('left')),
+      offset: left + length(style.get('margin-left')),
     },
     vertical: {
       from: from('vertical', 'paragraph'),
       align: align('vertical'),
-      offset: length(style.get('margin-top') ?? style.get('top')),
+      offset: top + length(style.get('margin-top')),
     },
     wrap: wrap === undefined || wrap === 'none' ? 'none' : wrap === 'topAndBottom' ? 'topAndBottom' : 'square',
     isBehind: Number(style.get('z-index')) < 0,
@@ -73,7 +73,7 @@ export const convertVml = (holder: XmlElement, story: Story): { node: PageNode; 
   const style = readStyle(shape)
   if (style.get('visibility') === 'hidden') return undefined
   if (/^t/.test(shape.attributes['o:hr'] ?? '')) return { node: ruler(shape), isAnchored: false }
-  const box = readBox(shape, style, 1)
+  const box = readBox(shape, style)
   const isAnchored = style.get('position') === 'absolute' && story.paragraphTag === 'p'
   const place = isAnchored
     ? anchorCss(readAnchor(shape, style, box), story)
@@ -82,7 +82,7 @@ export const convertVml = (holder: XmlElement, story: Story): { node: PageNode; 
   return { node, isAnchored }
 }
 
-const readBox = (shape: XmlElement, style: Style, unit: number): Box => {
+const readBox = (shape: XmlElement, style: Style): Box => {
   const turn = {
     rotation: Number.parseFloat(style.get('rotation') ?? '') || 0,
     flipsX: /x/.test(style.get('flip') ?? ''),
@@ -90,7 +90,7 @@ const readBox = (shape: XmlElement, style: Style, unit: number): Box => {
   }
   if (shape.name === 'v:line') {
     const [[x1 = 0, y1 = 0], [x2 = 0, y2 = 0]] = [shape.attributes.from, shape.attributes.to].map(point =>
-      (point ?? '').split(',').map(value => length(value, unit)),
+      (point ?? '').split(',').map(value => length(value)),
     ) as [number[], number[]]
     return {
       left: Math.min(x1, x2),
@@ -101,10 +101,10 @@ const readBox = (shape: XmlElement, style: Style, unit: number): Box => {
     }
   }
   return {
-    left: length(style.get('left'), unit),
-    top: length(style.get('top'), unit),
-    width: length(style.get('width'), unit),
-    height: length(style.get('height'), unit),
+    left: length(style.get('left')),
+    top: length(style.get('top')),
+    width: length(style.get('width')),
+    height: length(style.get('height')),
     ...turn,
   }
 }
@@ -178,7 +178,7 @@ const convertGroup = (group: XmlElement, box: Box, place: string, story: Story):
   const children = elementsOf(group)
     .filter(({ name }) => shapeNames.test(name))
     .map(shape => {
-      const own = readBox(shape, readStyle(shape), 1)
+      const own = readBox(shape, readStyle(shape))
       const part: Box = {
         ...own,
         left: (own.left - left) * scaleX,
