@@ -4,6 +4,7 @@ import { strToU8, zipSync } from 'fflate'
 import { type Browser, type BrowserContext, chromium } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findChromium } from './chromium.mjs'
+import { samplePdf, textPages } from './sample-pdf.mjs'
 import { startHost } from './server.mjs'
 
 // The page as the host app ships it, under its own content security policy. `npm test` builds it first.
@@ -91,5 +92,22 @@ test('a page whose scripts can’t be loaded says so', async () => {
   await page.route('**/office/assets/*.js', route => route.abort())
   await page.goto(`${host.origin}/office/index.html?name=a.docx`)
   await page.waitForFunction(() => document.title === 'office-error')
+  await page.close()
+})
+
+test.each([
+  ['report.docx', welcome],
+  ['paper.pdf', samplePdf(textPages(2))],
+])('%s gets ready although the app hides the page until then', async (name, bytes) => {
+  host.options.document = { name, bytes }
+  const page = await context.newPage()
+  // Hidden web views draw no frames and observe no sizes.
+  await page.addInitScript(() => {
+    let frames = 0
+    window.requestAnimationFrame = () => ++frames
+    for (const observer of [ResizeObserver, IntersectionObserver]) observer.prototype.observe = () => {}
+  })
+  await page.goto(host.viewerAddress())
+  await page.waitForFunction(() => document.title === 'office-ready', null, { polling: 100 })
   await page.close()
 })

@@ -27,6 +27,7 @@ import { drawFormFields } from './form-fields'
 import { normalizePdfRotation } from './geometry'
 import { bindPdfHandTool } from './hand-tool'
 import type { PDFDocumentProxy } from './kit'
+import { keepFramesComing } from './kit-frames'
 import { createKitTexts } from './kit-texts'
 import { createKitViewer } from './kit-viewer'
 import { createPdfLayout } from './layout'
@@ -166,6 +167,7 @@ export const renderPdfDocument = async (
         }),
   )
   const releaseFontFilter = filterSystemFontWarnings(view)
+  const releaseFrames = keepFramesComing(view)
   const pictures = {
     getDocument,
     isUnmounted,
@@ -268,6 +270,7 @@ export const renderPdfDocument = async (
       stopTheme()
       releaseHandTool?.()
       releaseFontFilter()
+      releaseFrames()
       unregisterSearchProvider(shell)
       unregisterZoomProvider(shell)
       unregisterViewStateProvider(shell)
