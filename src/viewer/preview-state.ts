@@ -164,12 +164,12 @@ export const renderMissingRendererPanel = (container: HTMLElement, type: string,
   const panel = element(
     page,
     'div',
-    `${panelStyle}${fontStyle}text-align:center;color:#64748b`,
+    `${panelStyle}${fontStyle}text-align:center;color:var(--paxel-muted,#64748b)`,
     element(
       page,
       'div',
       '',
-      element(page, 'strong', 'font-size:16px;color:#172033;overflow-wrap:anywhere', message),
+      element(page, 'strong', 'font-size:16px;color:var(--paxel-text,#172033);overflow-wrap:anywhere', message),
       element(page, 'p', 'max-width:520px;margin:12px auto 0', description || title),
     ),
   )
@@ -189,7 +189,7 @@ export const renderErrorPanel = (container: HTMLElement, type: string, error: un
       page,
       'div',
       'box-sizing:border-box;width:min(680px,100%);padding:24px;border:1px solid var(--paxel-border,rgba(20,35,53,.08));' +
-        'border-radius:14px;background:var(--paxel-render-surface-background,#fff);box-shadow:0 12px 32px rgba(15,23,42,.08)',
+        'border-radius:14px;background:var(--paxel-render-surface-background,var(--paxel-content-bg,#fff));box-shadow:0 12px 32px rgba(15,23,42,.08)',
       element(page, 'strong', 'font-size:18px', title),
       element(page, 'p', 'margin:12px 0 0;white-space:pre-wrap;overflow-wrap:anywhere', message),
     ),

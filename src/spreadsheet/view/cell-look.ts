@@ -49,6 +49,13 @@ const isDark = (color: string) => {
   return red * 299 + green * 587 + blue * 114 < 128_000
 }
 
+/** The colour in which a cell's text can be read; undefined for the theme's own. */
+export const readableColor = ({ color, backgroundColor }: GridCellStyle, darkMode: boolean) => {
+  if (backgroundColor) return color ?? (isDark(backgroundColor) ? '#ffffff' : '#202124')
+  // Files write their texts in black, for white sheets.
+  return darkMode && color && isDark(color) ? undefined : color
+}
+
 const borderOf = (style: CellCssStyle, side: Side): GridBorder | undefined => {
   const width = Number.parseFloat(style[`border${side}Width`] ?? '') || 0
   const line = style[`border${side}Style`] as GridBorder['style'] | undefined

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Borders, resolveCellBorders } from './cell-borders'
-import { composeFontShorthand, toGridCellStyle } from './cell-look'
+import { composeFontShorthand, readableColor, toGridCellStyle } from './cell-look'
 import { buildSectorPath } from './chart-sector'
 import { toTabSeparated } from './clipboard'
 import type { GridBorder } from './grid/config'
@@ -63,4 +63,14 @@ test('copied cells keep their tabs, breaks and quotes', () => {
       ['1\n2', ''],
     ]),
   ).toBe('a\t"b ""c"""\n"1\n2"\t')
+})
+
+test.each([
+  [{ color: '#000000' }, '#000000', undefined],
+  [{ color: '#ff9900' }, '#ff9900', '#ff9900'],
+  [{ backgroundColor: '#ffffcc' }, '#202124', '#202124'],
+  [{ backgroundColor: '#000080' }, '#ffffff', '#ffffff'],
+  [{ backgroundColor: '#ffffcc', color: '#000000' }, '#000000', '#000000'],
+])('text in %j can be read on a light and on a dark sheet', (style, light, dark) => {
+  expect([readableColor(style, false), readableColor(style, true)]).toEqual([light, dark])
 })

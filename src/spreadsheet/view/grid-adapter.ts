@@ -1,6 +1,6 @@
 // Answers the grid's questions about single cells from the state of a sheet.
 import { resolveCellBorders } from './cell-borders'
-import { bodyFont, type GridCellStyle, toGridCellStyle } from './cell-look'
+import { bodyFont, type GridCellStyle, readableColor, toGridCellStyle } from './cell-look'
 import { cellPadding, fillCellText } from './cell-text'
 import type { CellContent, GridCell, GridCellLook, GridColumn, GridConfig } from './grid/config'
 import { cellFormat, cellText, isRowLoaded, mergeAt, type VirtualSheetState } from './sheet-state'
@@ -113,7 +113,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
           ...style,
           // The style sheet has what most cells want.
           font: font === bodyFont ? undefined : font,
-          color: mark ? '#202124' : style.color,
+          color: mark ? '#202124' : readableColor(style, darkMode),
           horizontalAlign: style.horizontalAlign ?? column?.align ?? 'left',
           verticalAlign: style.verticalAlign ?? column?.verticalAlign ?? 'middle',
           zoom,
