@@ -27,7 +27,7 @@ export const defaultOptions: DocxConverterOptions = {
 }
 
 /** How long a reader waits for the rest once there is something to read; most documents are whole by then. */
-const patience = 250
+const patience = 150
 
 interface Rendering {
   /** Settles with the last page. */

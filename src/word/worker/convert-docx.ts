@@ -123,7 +123,7 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Gen
       total += pages.weight()
       if (total > mostNodes) throw new Error('The document is too large to be shown.')
       yield takeBatch()
-      enough = 3000
+      enough = 2000
     }
   }
   pages.end()
