@@ -4,13 +4,16 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { installChromium } from '../host/prepare.mjs'
 import { startHost } from '../host/server.mjs'
-import { makeWorkbook } from './workbook.mjs'
+import { makeWorkbook, numberOf } from './workbook.mjs'
 
 const { chromium } = await import('playwright-core')
 const { buildWebRoot } = await import('../build/build.mjs')
 
-/** Runs in the page: scrolls for some seconds, and then to the end, and notes how long frames took. */
-const scroll = async () => {
+/**
+ * Runs in the page: scrolls for some seconds, and then to the end, and notes how long frames took.
+ * @param {string} lastNumber what a cell of the last row shows
+ */
+const scroll = async lastNumber => {
   const grid = document.querySelector('#viewer')?.shadowRoot?.querySelector('.excel-grid')
   if (!grid) throw new Error('There is no grid.')
   /** @type {number[]} */
@@ -24,8 +27,7 @@ const scroll = async () => {
   }
   const start = performance.now()
   grid.scrollTop = grid.scrollHeight
-  const isEndShown = () =>
-    [...grid.querySelectorAll('.excel-cell')].some(cell => cell.textContent?.includes('Customer'))
+  const isEndShown = () => [...grid.querySelectorAll('.excel-cell')].some(cell => cell.textContent === lastNumber)
   do await new Promise(requestAnimationFrame)
   while (!isEndShown())
   frames.sort((a, b) => a - b)
@@ -49,7 +51,7 @@ try {
     await page.waitForFunction(() => document.title === 'office-ready', null, { timeout: 120_000 })
     const session = await page.context().newCDPSession(page)
     await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
-    const times = await page.evaluate(scroll)
+    const times = await page.evaluate(scroll, String(numberOf(rows - 1, 1)))
     const megabytes = await page.evaluate(() => Reflect.get(performance, 'memory').usedJSHeapSize / 1e6)
     const round = Object.entries(times).map(([name, value]) => [name, Math.round(value)])
     table.push({ rows, columns, slowdown, ...Object.fromEntries(round), 'page, MB': Math.round(megabytes) })

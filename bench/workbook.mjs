@@ -19,6 +19,13 @@ const styles = `<styleSheet xmlns="${main}"><numFmts count="1"><numFmt numFmtId=
 <cellStyleXfs count="1"><xf/></cellStyleXfs>
 <cellXfs count="5"><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="164" fillId="2"/><xf numFmtId="0" fontId="1" borderId="1"/><xf numFmtId="10"/></cellXfs></styleSheet>`
 
+/**
+ * What a whole-number column holds; no two rows hold the same.
+ * @param {number} row
+ * @param {number} column
+ */
+export const numberOf = (row, column) => row * 31 + column
+
 /** @param {number} row @param {number} column */
 const cellOf = (row, column) => {
   const place = `r="${columnName(column)}${row + 1}"`
@@ -26,7 +33,7 @@ const cellOf = (row, column) => {
     case 0:
       return `<c ${place} s="3" t="s"><v>${(row * 7 + column) % stringCount}</v></c>`
     case 1:
-      return `<c ${place}><v>${row * 31 + column}</v></c>`
+      return `<c ${place}><v>${numberOf(row, column)}</v></c>`
     case 2:
       return `<c ${place} s="1"><v>${40000 + (row % 5000)}</v></c>`
     case 3:

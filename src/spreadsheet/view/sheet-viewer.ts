@@ -126,7 +126,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
         errorText = ''
         updateChrome()
       }
-      grid?.draw()
+      grid?.draw(startRow, startRow + known.windowSize)
     } finally {
       known.loadingWindows.delete(startRow)
       if (!destroyed) updateBadge()

@@ -203,9 +203,9 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       layout()
     },
     clearSelection: selection.clear,
-    /** Asks anew what the cells look like and say. */
-    draw() {
-      strips.invalidate()
+    /** Asks anew what the cells of these rows look like and say; without rows, all cells. */
+    draw(firstRow?: number, endRow?: number) {
+      strips.invalidate(firstRow, endRow)
       requestPaint()
     },
     scrollTo: scroller.scrollTo,

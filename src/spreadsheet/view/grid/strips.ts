@@ -45,6 +45,8 @@ export const createStrips = (viewport: HTMLElement) => {
   const strips = new Map<string, Strip>()
   const blocks = new Map<GridSpan, MergedBlock>()
   let origin = { x: 0, y: 0 }
+  /** The rows that have strips. */
+  let built = { first: 0, end: 0 }
   let isStale = false
 
   /** An element of its own for painting, so that what is in it isn't painted again while the grid scrolls. */
@@ -120,9 +122,15 @@ export const createStrips = (viewport: HTMLElement) => {
   }
 
   return {
-    /** Has everything worked out anew at the next drawing; until then the page keeps what it shows. */
-    invalidate() {
-      isStale = true
+    /**
+     * Has everything worked out anew at the next drawing, if any of these rows is in the page; until then the page
+     * keeps what it shows.
+     */
+    invalidate(firstRow = 0, endRow = Number.POSITIVE_INFINITY) {
+      const isTouched = (first: number, end: number) => first < endRow && end > firstRow
+      isStale ||= isTouched(built.first, built.end)
+      // The text of a merged block comes from its first row, which may lie far above the view.
+      for (const { row, rowspan } of blocks.keys()) isStale ||= isTouched(row, row + rowspan)
     },
     /** Brings the elements of the visible cells up to date, and answers all cells that the canvas has to draw. */
     update(frame: Frame): DrawnCell[] {
@@ -137,6 +145,7 @@ export const createStrips = (viewport: HTMLElement) => {
       isStale = false
       const firstRow = frame.firstRow - (frame.firstRow % groupLength)
       const endRow = Math.min(rows.count, frame.lastRow - (frame.lastRow % groupLength) + groupLength)
+      built = { first: firstRow, end: endRow }
       // One strip more on the left: a text that begins there may reach into the view.
       const firstColumn = Math.max(0, (Math.floor(frame.firstColumn / stripLength) - 1) * stripLength)
       const seenStrips = new Set<string>()
