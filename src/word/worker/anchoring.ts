@@ -65,8 +65,11 @@ export const anchorCss = (anchor: Anchor, { paper, isFirstSheet, isRunning }: St
   const textWidth = paper.width - paper.left - paper.right
   const onPage = isPlacedOnPage(anchor)
   const below = onPage ? 0 : vertical.offset
+  const right = textWidth - left - width
 
-  if (wrap === 'none') {
+  // What stands in a margin leaves no text to go around it.
+  const isBesideText = left + width <= 0 || right + width <= 0
+  if (wrap === 'none' || isBesideText) {
     // What counts from its column stays where it is written, which may be in the cell of a table.
     const isInColumn = /^(?:column|character|text|char)$/.test(horizontal.from) && !horizontal.align
     const across = isInColumn ? `margin-left:${px(left)};` : `left:${px(left + paper.left)};`
@@ -76,7 +79,6 @@ export const anchorCss = (anchor: Anchor, { paper, isFirstSheet, isRunning }: St
         : `margin-top:${px(below)};`
     return `position:absolute;z-index:${anchor.isBehind ? -1 : 1};${across}${down}`
   }
-  const right = textWidth - left - width
   const space = `${px(Math.max(0, below) + distance.top)}`
   if (wrap === 'topAndBottom' || Math.max(left, right) < leastRoom) {
     return `position:relative;clear:both;margin:${space} 0 ${px(distance.bottom)} ${px(left)};`

@@ -174,6 +174,17 @@ test('tables merge cells and take their style’s parts', () => {
   expect(cssOf(find([cells[2]!], 'p')[0]!)).toMatch(/font-weight:400.*color:#000000/)
 })
 
+test('what stands in the margin leaves the text beside it where it is', () => {
+  const frame = (x: number) =>
+    paragraph('aside', `<w:framePr w:w="1500" w:hAnchor="page" w:x="${x}" w:vAnchor="text" w:y="1"/>`)
+  const margins = '<w:sectPr><w:pgSz w:w="12000" w:h="15000"/><w:pgMar w:left="3000" w:right="3000"/></w:sectPr>'
+  const placeOf = (x: number) => {
+    const { pages, cssOf } = convert(docxOf(frame(x) + paragraph('text') + margins))
+    return /float:\w+|position:absolute/.exec(cssOf(find(pages, 'p')[0]!))![0]
+  }
+  expect([600, 2800, 9000].map(placeOf)).toEqual(['position:absolute', 'float:left', 'position:absolute'])
+})
+
 test('spaces between paragraphs add up, except among neighbours of a compact style', () => {
   const styles = '<w:style w:type="paragraph" w:styleId="L"><w:pPr><w:contextualSpacing/></w:pPr></w:style>'
   const spacing = '<w:spacing w:before="150" w:after="300"/>'
