@@ -23,10 +23,10 @@ const isRowShown = (row: XmlElement, story: Story) => {
   )
 }
 
-const bordersCss = (own: TableFormat, inherited: CellBorders, textColor: string) =>
+const bordersCss = (borders: CellBorders, inherited: CellBorders, textColor: string) =>
   cellSides
     .map(side => {
-      const border = own.cellBorders?.[side] ?? inherited[side]
+      const border = borders[side]
       if (border && border.style !== 'none') return `border-${side}:${borderCss(border, textColor)};`
       // A line that a cell takes away is gone on its neighbour's side too.
       const isTakenAway = border && inherited[side] && inherited[side] !== border
@@ -45,8 +45,11 @@ const verticalText = lookup<string>({
 
 const verticalAligns = lookup({ center: 'middle', bottom: 'bottom' })
 
-const cellCss = (cell: TableFormat, { margins }: TableFormat) => {
+const cellCss = (cell: TableFormat, { margins, spacing }: TableFormat, borders: CellBorders) => {
   const padding = { top: 0, right: 7.2, bottom: 0, left: 7.2, ...margins, ...cell.cellMargins }
+  // Lines that cells share take no room from the text beside them.
+  const besideLine = (side: 'left' | 'right') => Math.max(0, padding[side] - (borders[side]?.width ?? 0) / 2)
+  if (!spacing) Object.assign(padding, { left: besideLine('left'), right: besideLine('right') })
   const align = verticalAligns[cell.verticalAlign ?? ''] ?? 'top'
   const fill = cell.fill && cell.fill !== 'none' ? `background:#${cell.fill};` : ''
   const direction = verticalText[cell.direction ?? ''] ?? ''
@@ -143,7 +146,9 @@ export function* convertTable(element: XmlElement, surroundings: Surroundings, s
     const own = readTableFormat(cell.element, theme)
     // Lines run around the whole part of a table, so they are told apart from what belongs to the cell.
     const looks = [...layers.map(({ table }) => ({ ...table, cellBorders: {} })), own].reduce(layerTable)
-    const css = cellCss(looks, format) + bordersCss(own, inheritedBorders(format, parts, place), textColor)
+    const inherited = inheritedBorders(format, parts, place)
+    const borders = { ...inherited, ...own.cellBorders }
+    const css = cellCss(looks, format, borders) + bordersCss(borders, inherited, textColor)
     const width = grid ? undefined : readWidth(childOf(cell.element, 'w:tcPr', 'w:tcW'))
     const inside: Surroundings = {
       run: layers.reduce((run, part) => layer(run, part.run), surroundings.run),
