@@ -48,6 +48,22 @@ test('pages fit the view, and readers zoom them within limits', async () => {
   expect(zoom.getState().canReset).toBe(false)
 })
 
+test('light text of the dark theme stands on a dark page, whatever the embedding page adds', async () => {
+  await show(docxOf(paragraph('a')), contextOf({ theme: 'dark' }))
+  const { backgroundColor, color } = getComputedStyle(target.querySelector('section')!)
+  expect([backgroundColor, color]).toEqual(['rgb(30, 30, 30)', 'rgb(227, 227, 227)'])
+})
+
+test('cells share their lines, which take no room from the text', async () => {
+  const borders = '<w:tcBorders><w:left w:val="single" w:sz="24"/><w:right w:val="single" w:sz="24"/></w:tcBorders>'
+  const cell = `<w:tc><w:tcPr>${borders}</w:tcPr>${paragraph('a')}</w:tc>`
+  const columns = '<w:tblGrid><w:gridCol w:w="1500"/><w:gridCol w:w="1500"/></w:tblGrid>'
+  const margins = '<w:tblCellMar><w:left w:w="150"/><w:right w:w="150"/></w:tblCellMar>'
+  const look = `<w:tblPr><w:tblLayout w:type="fixed"/>${margins}</w:tblPr>`
+  await show(docxOf(`<w:tbl>${look}${columns}<w:tr>${cell}${cell}</w:tr></w:tbl>`))
+  expect([...target.querySelectorAll<HTMLElement>('td p')].map(text => text.offsetWidth)).toEqual([80, 80])
+})
+
 test('nothing stays behind', async () => {
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
   const context = await show(docxOf(picture, { files }))

@@ -35,9 +35,11 @@ const bordersElement = ({ paper, borders, bordersFrom }: Section, { rules, textC
 }
 
 const pageElement = (section: Section, context: DocumentContext, header: PageNode): PageElement => {
-  const { paperColor, rules, textColor } = context
+  const { isDark, paperColor, rules, textColor } = context
   const height = px(section.paper.height)
-  const css = `width:${px(section.paper.width)};min-height:${height};--docx-page-height:${height};color:${textColor};`
+  const css =
+    `width:${px(section.paper.width)};min-height:${height};--docx-page-height:${height};` +
+    `${isDark ? 'background:#1E1E1E;' : ''}color:${textColor};`
   return {
     tag: 'section',
     attributes: {
