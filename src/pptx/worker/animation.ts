@@ -1,6 +1,6 @@
 // Shapes that a slide's animation takes away in the end. A reader sees the slide as it stands after its last step.
 
-import { find, findAll, type XmlElement } from './xml'
+import { childOf, elementsOf, textOf, type XmlElement } from './xml'
 
 const mostElements = 100_000
 
@@ -14,13 +14,13 @@ const walkTimingTree = (root: XmlElement, visit: (element: XmlElement) => boolea
     if (visited >= mostElements) return false
     const element = stack.pop()!
     if (element.attributes.nodeType === 'interactiveSeq' || visit(element) === false) continue
-    for (let at = element.children.length - 1; at >= 0; at--) stack.push(element.children[at])
+    for (const child of elementsOf(element).reverse()) stack.push(child)
   }
   return true
 }
 
 const findMainSequence = (slide: XmlElement | undefined) => {
-  const root = find(slide, 'p:timing', 'p:tnLst')
+  const root = childOf(slide, 'p:timing', 'p:tnLst')
   const found: XmlElement[] = []
   const finished =
     root &&
@@ -38,14 +38,14 @@ export const normalizeShapeId = (id: string | undefined) =>
 
 /** What a `p:set` leaves a shape as; undefined for one that does something else. */
 const readVisibility = (set: XmlElement): { id: string; value: string | undefined } | undefined => {
-  const behavior = find(set, 'p:cBhvr')
-  const target = find(behavior, 'p:tgtEl', 'p:spTgt')
+  const behavior = childOf(set, 'p:cBhvr')
+  const target = childOf(behavior, 'p:tgtEl', 'p:spTgt')
   const id = normalizeShapeId(target?.attributes.spid)
-  const names = findAll(find(behavior, 'p:attrNameLst'), 'p:attrName').map(({ text }) => text)
+  const names = elementsOf(childOf(behavior, 'p:attrNameLst'), 'p:attrName').map(textOf)
   if (!id || !names.includes('style.visibility')) return undefined
-  const value = find(set, 'p:to', 'p:strVal')?.attributes.val
-  const lasts = /^(?:hold|freeze)$/.test(find(behavior, 'p:cTn')?.attributes.fill ?? '')
-  const isPlain = lasts && !target!.children.length && Object.keys(target!.attributes).length === 1
+  const value = childOf(set, 'p:to', 'p:strVal')?.attributes.val
+  const lasts = /^(?:hold|freeze)$/.test(childOf(behavior, 'p:cTn')?.attributes.fill ?? '')
+  const isPlain = lasts && !elementsOf(target).length && Object.keys(target!.attributes).length === 1
   return { id, value: isPlain && (value === 'visible' || value === 'hidden') ? value : undefined }
 }
 
@@ -61,7 +61,7 @@ export const findHiddenShapes = (slide: XmlElement | undefined): ReadonlySet<str
   if (!finished || repeats) return nothing
 
   const final = new Map<string, string | undefined>()
-  for (const step of find(sequence, 'p:childTnLst')?.children ?? []) {
+  for (const step of elementsOf(childOf(sequence, 'p:childTnLst'))) {
     const changes = new Map<string, string | undefined>()
     const walked = walkTimingTree(step, element => {
       const change = element.name === 'p:set' ? readVisibility(element) : undefined

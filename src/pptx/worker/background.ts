@@ -5,13 +5,13 @@ import type { SourcePart } from './package-parts'
 import { pictureEffectsCss } from './picture-effects'
 import type { Scene, SlideContext } from './scene'
 import { renderNodes } from './slide'
-import { find } from './xml'
+import { childOf } from './xml'
 
 const readPartBackground = (part: SourcePart, layer: Scene['layer'], context: SlideContext): Fill | undefined => {
-  const background = find(part.root, 'p:cSld', 'p:bg')
+  const background = childOf(part.root, 'p:cSld', 'p:bg')
   const scene: Scene = { context, part, layer }
-  const reference = find(background, 'p:bgRef')
-  if (!reference) return readFill(find(background, 'p:bgPr'), scene)
+  const reference = childOf(background, 'p:bgRef')
+  if (!reference) return readFill(childOf(background, 'p:bgPr'), scene)
   const { style, color } = findThemeStyle(reference, 'a:fillStyleLst', scene)
   if (style) return readFillElement(style, { ...scene, part: context.theme ?? part }, color)
   return color ? { kind: 'solid', color } : undefined
@@ -42,7 +42,7 @@ export const renderSlideBackground = (context: SlideContext): string => {
   const effects = fill?.kind === 'picture' ? fill.effects : undefined
   const look = effects ? pictureEffectsCss(effects) : ''
   const layer = (part: SourcePart | undefined, name: 'master' | 'layout') => {
-    const nodes = part && renderNodes(find(part.root, 'p:cSld', 'p:spTree'), { context, part, layer: name })
+    const nodes = part && renderNodes(childOf(part.root, 'p:cSld', 'p:spTree'), { context, part, layer: name })
     return nodes ? `<div class='pptx-${name}-layer'>${nodes}</div>` : ''
   }
   const backdrop = css && `${effects?.definitions ?? ''}<div class='pptx-backdrop' style='${css}${look}'></div>`

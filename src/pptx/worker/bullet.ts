@@ -10,7 +10,7 @@ import { px } from './placement'
 import { runFill, runFontSize } from './text-run'
 import { firstChild, type ParagraphStyle } from './text-style'
 import { pointsToPx } from './units'
-import { find, toFraction, toNumber, type XmlElement } from './xml'
+import { childOf, toFraction, toNumber, type XmlElement } from './xml'
 
 /** Usual marks of symbol fonts, as characters that every phone has. */
 const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '❖', Ø: '➢', ü: '✔', à: '→', è: '➔' }
@@ -59,6 +59,6 @@ export const renderBullet = (style: ParagraphStyle, firstRun: XmlElement | undef
   if (kind.name === 'a:buChar') {
     return markup('', '', escapeHtml(symbolBullet(typeface, kind.attributes.char ?? '')))
   }
-  const picture = findPicture(find(kind, 'a:blip'), scene)
+  const picture = findPicture(childOf(kind, 'a:blip'), scene)
   return markup('', '', picture ? `<img src='${picture}' alt='' style='height:1em;'/>` : '‣')
 }

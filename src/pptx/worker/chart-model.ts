@@ -2,7 +2,7 @@
 // the reading fail; values that make no sense are left out.
 
 import { readPointValues, readSeries, type SeriesRecord } from './chart-series'
-import { find, findAll, isElement, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, isElement, textOf, toNumber, type XmlElement } from './xml'
 
 export interface ChartModel {
   schemaVersion: 1
@@ -85,7 +85,7 @@ export interface ChartResolvers {
 const longestTitle = 4096
 const longestText = 512
 
-const childValue = (element: XmlElement | undefined, name: string) => find(element, name)?.attributes.val
+const childValue = (element: XmlElement | undefined, name: string) => childOf(element, name)?.attributes.val
 
 const oneOf = (value: string | undefined, allowed: string) =>
   value && allowed.split(' ').includes(value) ? value : undefined
@@ -110,11 +110,11 @@ const withoutMissing = <Item extends object>(record: Item): Item =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Item
 
 const readFont = (text: XmlElement | undefined, { color, font }: ChartResolvers): ChartFont | undefined => {
-  const paragraph = find(text, 'a:p')
-  const sources = [find(paragraph, 'a:r', 'a:rPr'), find(paragraph, 'a:pPr', 'a:defRPr')].filter(isElement)
+  const paragraph = childOf(text, 'a:p')
+  const sources = [childOf(paragraph, 'a:r', 'a:rPr'), childOf(paragraph, 'a:pPr', 'a:defRPr')].filter(isElement)
   if (!sources.length) return undefined
   const attribute = (name: string) => sources.find(({ attributes }) => attributes[name] !== undefined)?.attributes[name]
-  const child = (name: string) => sources.map(source => find(source, name)).find(Boolean)
+  const child = (name: string) => sources.map(source => childOf(source, name)).find(Boolean)
   const family = (name: string) => {
     const typeface = child(name)?.attributes.typeface?.slice(0, longestText)
     return typeface ? (font(typeface, attribute('lang') ?? '') || typeface).slice(0, longestText) : undefined
@@ -132,19 +132,19 @@ const readFont = (text: XmlElement | undefined, { color, font }: ChartResolvers)
 }
 
 const readTitle = (title: XmlElement | undefined): string | undefined => {
-  const text = find(title, 'c:tx')
-  const rich = find(text, 'c:rich')
+  const text = childOf(title, 'c:tx')
+  const rich = childOf(text, 'c:rich')
   if (!rich) return [...readPointValues(text).values()].join(' ').slice(0, longestTitle) || undefined
-  const paragraphs = findAll(rich, 'a:p').map(paragraph =>
-    [...findAll(paragraph, 'a:r'), ...findAll(paragraph, 'a:fld')]
-      .map(run => (find(run, 'a:t')?.text ?? '').slice(0, longestTitle))
+  const paragraphs = elementsOf(rich, 'a:p').map(paragraph =>
+    [...elementsOf(paragraph, 'a:r'), ...elementsOf(paragraph, 'a:fld')]
+      .map(run => textOf(childOf(run, 'a:t')).slice(0, longestTitle))
       .join(''),
   )
   return paragraphs.join('\n').slice(0, longestTitle) || undefined
 }
 
 const readShapeColor = (properties: XmlElement | undefined, { color }: ChartResolvers) =>
-  find(properties, 'a:noFill') ? 'transparent' : color(find(properties, 'a:solidFill'))
+  childOf(properties, 'a:noFill') ? 'transparent' : color(childOf(properties, 'a:solidFill'))
 
 const byIndex = <Item>(elements: XmlElement[], read: (element: XmlElement) => Item | undefined) => {
   const records: Record<number, Item> = {}
@@ -158,10 +158,10 @@ const byIndex = <Item>(elements: XmlElement[], read: (element: XmlElement) => It
 
 const readLabels = (element: XmlElement | undefined, resolvers: ChartResolvers): DataLabels | undefined => {
   if (!element) return undefined
-  const format = find(element, 'c:numFmt')?.attributes
-  const points = findAll(element, 'c:dLbl')
+  const format = childOf(element, 'c:numFmt')?.attributes
+  const points = elementsOf(element, 'c:dLbl')
   return withoutMissing<DataLabels>({
-    font: readFont(find(element, 'c:txPr'), resolvers),
+    font: readFont(childOf(element, 'c:txPr'), resolvers),
     showValue: flag(childValue(element, 'c:showVal')),
     showCategory: flag(childValue(element, 'c:showCatName')),
     showSeries: flag(childValue(element, 'c:showSerName')),
@@ -175,7 +175,7 @@ const readLabels = (element: XmlElement | undefined, resolvers: ChartResolvers):
 }
 
 const readOptions = (group: XmlElement, chart: XmlElement | undefined, resolvers: ChartResolvers): ChartOptions => {
-  const legend = find(chart, 'c:legend')
+  const legend = childOf(chart, 'c:legend')
   const overlap = childValue(group, 'c:overlap')
   const isOverlap = /^-?\d+$/.test(overlap ?? '') && Math.abs(Number(overlap)) <= 100
   return withoutMissing<ChartOptions>({
@@ -187,27 +187,27 @@ const readOptions = (group: XmlElement, chart: XmlElement | undefined, resolvers
     legend: withoutMissing({
       show: legend !== undefined,
       position: oneOf(childValue(legend, 'c:legendPos'), 'l r t b tr') ?? 'r',
-      overlay: find(legend, 'c:overlay') && (flag(childValue(legend, 'c:overlay')) ?? false),
-      font: readFont(find(legend, 'c:txPr'), resolvers),
+      overlay: childOf(legend, 'c:overlay') && (flag(childValue(legend, 'c:overlay')) ?? false),
+      font: readFont(childOf(legend, 'c:txPr'), resolvers),
     }),
-    series: findAll(group, 'c:ser').map(series =>
+    series: elementsOf(group, 'c:ser').map(series =>
       withoutMissing({
-        color: readShapeColor(find(series, 'c:spPr'), resolvers),
-        labels: readLabels(find(series, 'c:dLbls'), resolvers),
-        points: byIndex(findAll(series, 'c:dPt'), point => readShapeColor(find(point, 'c:spPr'), resolvers)),
+        color: readShapeColor(childOf(series, 'c:spPr'), resolvers),
+        labels: readLabels(childOf(series, 'c:dLbls'), resolvers),
+        points: byIndex(elementsOf(series, 'c:dPt'), point => readShapeColor(childOf(point, 'c:spPr'), resolvers)),
       }),
     ),
-    labels: readLabels(find(group, 'c:dLbls'), resolvers),
+    labels: readLabels(childOf(group, 'c:dLbls'), resolvers),
   })
 }
 
 const readAxis = (element: XmlElement, kind: ChartAxis['kind'], resolvers: ChartResolvers): ChartAxis[] => {
   const id = axisId(childValue(element, 'c:axId'))
   if (id === undefined) return []
-  const scaling = find(element, 'c:scaling')
-  const format = find(element, 'c:numFmt')?.attributes
+  const scaling = childOf(element, 'c:scaling')
+  const format = childOf(element, 'c:numFmt')?.attributes
   const logBase = finiteNumber(childValue(scaling, 'c:logBase'))
-  const rotation = toNumber(find(element, 'c:txPr', 'a:bodyPr')?.attributes.rot)
+  const rotation = toNumber(childOf(element, 'c:txPr', 'a:bodyPr')?.attributes.rot)
   const axis: ChartAxis = {
     id,
     kind,
@@ -224,10 +224,10 @@ const readAxis = (element: XmlElement, kind: ChartAxis['kind'], resolvers: Chart
       code: (format.formatCode ?? '').slice(0, longestText),
       ...(format.sourceLinked !== undefined && { sourceLinked: flag(format.sourceLinked) }),
     },
-    title: readTitle(find(element, 'c:title')),
-    majorGridlines: find(element, 'c:majorGridlines') !== undefined,
+    title: readTitle(childOf(element, 'c:title')),
+    majorGridlines: childOf(element, 'c:majorGridlines') !== undefined,
     labelRotation: rotation !== undefined && Math.abs(rotation) <= 5_400_000 ? rotation / 60_000 : undefined,
-    font: readFont(find(element, 'c:txPr'), resolvers),
+    font: readFont(childOf(element, 'c:txPr'), resolvers),
   }
   return [withoutMissing(axis)]
 }
@@ -238,29 +238,29 @@ const supported = /^c:((?:line|bar|area|scatter|pie|pie3D|doughnut)Chart)$/
 
 /** Reads a chart part; one that is missing or of a kind that we don't know gives a model without groups. */
 export const buildChartModel = (space: XmlElement | undefined, resolvers: ChartResolvers): ChartModel => {
-  const chart = find(space, 'c:chart')
-  const plotArea = find(chart, 'c:plotArea')
-  const groups = (plotArea?.children ?? []).flatMap(group => {
+  const chart = childOf(space, 'c:chart')
+  const plotArea = childOf(chart, 'c:plotArea')
+  const groups = elementsOf(plotArea).flatMap(group => {
     const [, chartType] = supported.exec(group.name) ?? []
     if (!chartType) return []
     return [
       withoutMissing<ChartGroup>({
         chartType,
         barDirection: oneOf(childValue(group, 'c:barDir'), 'bar col'),
-        axisIds: findAll(group, 'c:axId').flatMap(({ attributes }) => axisId(attributes.val) ?? []),
+        axisIds: elementsOf(group, 'c:axId').flatMap(({ attributes }) => axisId(attributes.val) ?? []),
         series: readSeries(group, chartType === 'scatterChart'),
         options: readOptions(group, chart, resolvers),
       }),
     ]
   })
   const axes = (Object.keys(axisKinds) as (keyof typeof axisKinds)[]).flatMap(name =>
-    findAll(plotArea, name).flatMap(axis => readAxis(axis, axisKinds[name], resolvers)),
+    elementsOf(plotArea, name).flatMap(axis => readAxis(axis, axisKinds[name], resolvers)),
   )
   return withoutMissing<ChartModel>({
     schemaVersion: 1,
     groups,
     axes,
-    title: readTitle(find(chart, 'c:title')),
-    font: readFont(find(space, 'c:txPr'), resolvers),
+    title: readTitle(childOf(chart, 'c:title')),
+    font: readFont(childOf(space, 'c:txPr'), resolvers),
   })
 }

@@ -1,6 +1,6 @@
 // The numbers and labels of a chart, lined up by the index that the part gives each point.
 
-import { find, findAll, type XmlElement } from './xml'
+import { childOf, elementsOf, textOf, type XmlElement } from './xml'
 
 export interface SeriesRecord {
   key: string
@@ -15,17 +15,17 @@ type Points = Map<number, string>
 
 const readPoints = (cache: XmlElement | undefined): Points => {
   const points: Points = new Map()
-  for (const point of findAll(cache, 'c:pt')) {
+  for (const point of elementsOf(cache, 'c:pt')) {
     const { idx } = point.attributes
     const index = /^\d+$/.test(idx ?? '') ? Number(idx) : Number.NaN
-    const value = find(point, 'c:v')
-    if (Number.isSafeInteger(index)) points.set(index, value && !value.children.length ? value.text : '')
+    const value = childOf(point, 'c:v')
+    if (Number.isSafeInteger(index)) points.set(index, elementsOf(value).length ? '' : textOf(value))
   }
   return points
 }
 
 const readLevels = (source: XmlElement | undefined) =>
-  findAll(find(source, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl').map(readPoints)
+  elementsOf(childOf(source, 'c:multiLvlStrRef', 'c:multiLvlStrCache'), 'c:lvl').map(readPoints)
 
 const indexesOf = (sources: Points[]) =>
   [...new Set(sources.flatMap(points => [...points.keys()]))].sort((one, other) => one - other)
@@ -51,10 +51,10 @@ export const readPointValues = (source: XmlElement | undefined): Points => {
   const levels = readLevels(source)
   if (levels.length) return joinCategoryLevels(levels, indexesOf(levels))
   const cache =
-    find(source, 'c:strRef', 'c:strCache') ??
-    find(source, 'c:strLit') ??
-    find(source, 'c:numRef', 'c:numCache') ??
-    find(source, 'c:numLit')
+    childOf(source, 'c:strRef', 'c:strCache') ??
+    childOf(source, 'c:strLit') ??
+    childOf(source, 'c:numRef', 'c:numCache') ??
+    childOf(source, 'c:numLit')
   return readPoints(cache)
 }
 
@@ -64,23 +64,24 @@ const numberAt = (points: Points, index: number) => {
 }
 
 const readKey = (series: XmlElement, position: number) => {
-  const name = find(series, 'c:tx')
-  return find(name, 'c:v')?.text ?? readPointValues(name).get(0) ?? String(position)
+  const name = childOf(series, 'c:tx')
+  const own = childOf(name, 'c:v')
+  return own ? textOf(own) : (readPointValues(name).get(0) ?? String(position))
 }
 
 const readScatter = (series: XmlElement, position: number): SeriesRecord => {
-  const [x, y] = [readPointValues(find(series, 'c:xVal')), readPointValues(find(series, 'c:yVal'))]
+  const [x, y] = [readPointValues(childOf(series, 'c:xVal')), readPointValues(childOf(series, 'c:yVal'))]
   const values = indexesOf([x, y]).map(index => ({ x: numberAt(x, index), y: numberAt(y, index) }))
   return { key: readKey(series, position), values, xlabels: {} }
 }
 
 const readCategories = (all: XmlElement[]): SeriesRecord[] => {
   const sources = all.map(series => {
-    const levels = readLevels(find(series, 'c:cat'))
-    const values = readPointValues(find(series, 'c:val'))
+    const levels = readLevels(childOf(series, 'c:cat'))
+    const values = readPointValues(childOf(series, 'c:val'))
     const labels = levels.length
       ? joinCategoryLevels(levels, indexesOf([...levels, values]))
-      : readPointValues(find(series, 'c:cat'))
+      : readPointValues(childOf(series, 'c:cat'))
     return { levels, values, labels }
   })
   const indexes = indexesOf(sources.flatMap(({ values, labels }) => [labels, values]))
@@ -96,6 +97,6 @@ const readCategories = (all: XmlElement[]): SeriesRecord[] => {
 
 /** The series of a chart group. */
 export const readSeries = (group: XmlElement, isScatter: boolean): SeriesRecord[] => {
-  const all = findAll(group, 'c:ser')
-  return isScatter || (all.length === 1 && find(all[0], 'c:xVal')) ? all.map(readScatter) : readCategories(all)
+  const all = elementsOf(group, 'c:ser')
+  return isScatter || (all.length === 1 && childOf(all[0], 'c:xVal')) ? all.map(readScatter) : readCategories(all)
 }

@@ -6,7 +6,7 @@ import { resolveThemeFontToken } from './fonts'
 import { readXmlPart } from './package-parts'
 import { frameCss, readFrame } from './placement'
 import type { Scene } from './scene'
-import { find, type XmlElement } from './xml'
+import { childOf, type XmlElement } from './xml'
 
 export interface ChartEntry {
   type: 'createChart'
@@ -38,7 +38,7 @@ const chartData = ({ groups }: ChartModel): unknown[] => {
 export const renderChartFrame = (frame: XmlElement, graphic: XmlElement, scene: Scene): string => {
   const { context, part } = scene
   const { deck } = context
-  const reference = find(graphic, 'c:chart')?.attributes['r:id']
+  const reference = childOf(graphic, 'c:chart')?.attributes['r:id']
   const entry = part.relationships.get(reference ?? '')
   if (!entry) throw new Error('A chart frame names no chart')
   const chartID = `chart${deck.nextId()}`
@@ -60,6 +60,6 @@ export const renderChartFrame = (frame: XmlElement, graphic: XmlElement, scene: 
       },
     })
   }
-  const place = readFrame(find(frame, 'p:xfrm'), scene.group)
+  const place = readFrame(childOf(frame, 'p:xfrm'), scene.group)
   return `<div id='${chartID}' class='block pptx-chart' style='${place ? frameCss(place) : ''}'></div>`
 }

@@ -1,5 +1,5 @@
 import { presetColor } from './preset-colors'
-import { find, toFraction, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, toFraction, toNumber, type XmlElement } from './xml'
 
 /** What colour names of a slide mean: the theme's colours, and which of them each role takes. */
 export interface Palette {
@@ -107,7 +107,7 @@ const modify = (color: Color, { name, attributes }: XmlElement): Color => {
 
 const schemeColor = (name: string, { scheme, colorMap }: Palette, placeholder?: string): Color | undefined => {
   if (name === 'phClr') return placeholder ? parseColor(placeholder) : undefined
-  const definition = find(scheme, `a:${colorMap[name] ?? name}`)?.children[0]
+  const definition = elementsOf(childOf(scheme, `a:${colorMap[name] ?? name}`))[0]
   return parseHex(definition?.attributes.lastClr ?? definition?.attributes.val)
 }
 
@@ -152,9 +152,9 @@ export const resolveSchemeColor = (name: string, palette: Palette) => {
  * colour that a theme's own styles leave open. Undefined when the element holds no colour that we can tell.
  */
 export const resolveColor = (holder: XmlElement | undefined, palette: Palette, placeholder?: string) => {
-  for (const element of holder?.children ?? []) {
+  for (const element of elementsOf(holder)) {
     const color = baseColor(element, palette, placeholder)
-    if (color) return toHex(element.children.reduce(modify, color))
+    if (color) return toHex(elementsOf(element).reduce(modify, color))
   }
   return undefined
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
 import { compositeTextFrames } from './diagram-text'
-import { find, findAll, parseXml } from './xml'
+import { childOf, elementsOf, parseXml } from './xml'
 
 const diagram = 'xmlns:dgm="http://schemas.openxmlformats.org/drawingml/2006/diagram"'
 const drawing = 'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"'
 const shapes = (transform = '<a:xfrm>') =>
-  findAll(
+  elementsOf(
     parseXml(
       `<d:spTree xmlns:d="http://schemas.microsoft.com/office/drawing/2008/diagram" ${drawing}><d:sp modelId="p1"><d:spPr>${transform}<a:off x="100" y="200"/><a:ext cx="1000000" cy="500000"/></a:xfrm></d:spPr></d:sp></d:spTree>`,
     ),
@@ -34,7 +34,8 @@ const data = (more = '') =>
 const frameOf = (...[drawn, model, definition]: Parameters<typeof compositeTextFrames>) => {
   const frame = compositeTextFrames(drawn, model, definition).get('p1')
   return (
-    frame && [find(frame, 'a:off')!.attributes, find(frame, 'a:ext')!.attributes].flatMap(Object.values).map(Number)
+    frame &&
+    [childOf(frame, 'a:off')!.attributes, childOf(frame, 'a:ext')!.attributes].flatMap(Object.values).map(Number)
   )
 }
 

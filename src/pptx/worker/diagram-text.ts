@@ -2,7 +2,7 @@
 // the whole shape, and the layout definition tells where it belongs: both shape and text are parts of one square that
 // the definition measures in fractions.
 
-import { find, findAll, isTrueFlag, numberOf, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, isTrueFlag, numberOf, toNumber, type XmlElement } from './xml'
 
 interface Box {
   x: number
@@ -23,7 +23,7 @@ const isLength = (value: number) => Number.isFinite(value) && Math.abs(value) <=
 
 /** The offset and extent of an `a:xfrm`-like element in the file's own unit; undefined unless it has an area. */
 const readXfrmBox = (element: XmlElement | undefined): Box | undefined => {
-  const [offset, extent] = [find(element, 'a:off'), find(element, 'a:ext')]
+  const [offset, extent] = [childOf(element, 'a:off'), childOf(element, 'a:ext')]
   const [x, y] = [numberOf(offset, 'x'), numberOf(offset, 'y')]
   const [w, h] = [numberOf(extent, 'cx'), numberOf(extent, 'cy')]
   if (x === undefined || y === undefined || !w || !h) return undefined
@@ -41,8 +41,8 @@ interface DiagramData {
 }
 
 const readData = (root: XmlElement | undefined): DiagramData | undefined => {
-  const points = findAll(find(root, 'dgm:ptLst'), 'dgm:pt')
-  const connections = findAll(find(root, 'dgm:cxnLst'), 'dgm:cxn').map(({ attributes }) => attributes)
+  const points = elementsOf(childOf(root, 'dgm:ptLst'), 'dgm:pt')
+  const connections = elementsOf(childOf(root, 'dgm:cxnLst'), 'dgm:cxn').map(({ attributes }) => attributes)
   const [top, ...others] = points.filter(({ attributes }) => attributes.type === 'doc')
   if (!top || others.length || points.length > mostPoints || connections.length > mostConnections) return undefined
   const byId = new Map(points.map(point => [point.attributes.modelId, point]))
@@ -80,22 +80,22 @@ const comparisons: Readonly<Record<string, (count: number, value: number) => boo
 
 /** The branch that the number of texts chooses; undefined when it asks for something else. */
 const chooseBranch = (choice: XmlElement, count: number) => {
-  for (const branch of findAll(choice, 'dgm:if')) {
+  for (const branch of elementsOf(choice, 'dgm:if')) {
     const { func, axis, ptType = 'node', op = '', val } = branch.attributes
     const compare = comparisons[op]
     const value = toNumber(val)
     if (func !== 'cnt' || axis !== 'ch' || ptType !== 'node' || !compare || value === undefined) return undefined
     if (compare(count, value)) return branch
   }
-  return find(choice, 'dgm:else')
+  return childOf(choice, 'dgm:else')
 }
 
 const holdsText = (node: XmlElement) => {
-  const shape = find(node, 'dgm:shape')?.attributes
+  const shape = childOf(node, 'dgm:shape')?.attributes
   return (
     node.attributes.name !== undefined &&
     node.attributes.moveWith !== undefined &&
-    find(node, 'dgm:alg')?.attributes.type === 'tx' &&
+    childOf(node, 'dgm:alg')?.attributes.type === 'tx' &&
     shape?.type === 'rect' &&
     isTrueFlag(shape.hideGeom)
   )
@@ -111,14 +111,14 @@ const readLayout = (root: XmlElement, count: number): Layout | undefined => {
   const walk = (node: XmlElement, depth: number, gathers: boolean): boolean => {
     if (++visited > mostNodes || depth > deepest) return false
     if (gathers) {
-      for (const constraint of findAll(find(node, 'dgm:constrLst'), 'dgm:constr')) {
+      for (const constraint of elementsOf(childOf(node, 'dgm:constrLst'), 'dgm:constr')) {
         const { for: scope, forName, type = '' } = constraint.attributes
         if (scope === 'ch' && forName && /^[ltrbwh]$/.test(type)) {
           setOnce(layout.constraints, `${forName} ${type}`, constraint)
         }
       }
     }
-    for (const child of node.children) {
+    for (const child of elementsOf(node)) {
       if (child.name === 'dgm:choose') {
         const branch = chooseBranch(child, count)
         if (branch && !walk(branch, depth + 1, gathers)) return false
@@ -159,8 +159,8 @@ const isTurned = (transform: XmlElement | undefined) =>
 
 /** The shape's box, unless its text already has a place of its own. */
 const openBox = (shape: XmlElement) => {
-  const own = find(shape, 'p:spPr', 'a:xfrm')
-  const text = find(shape, 'p:txXfrm')
+  const own = childOf(shape, 'p:spPr', 'a:xfrm')
+  const text = childOf(shape, 'p:txXfrm')
   const box = readXfrmBox(own)
   const textBox = readXfrmBox(text)
   if (!box || isTurned(own) || isTurned(text)) return undefined
@@ -168,7 +168,7 @@ const openBox = (shape: XmlElement) => {
   return isSame ? box : undefined
 }
 
-const presentationName = (point: XmlElement | undefined) => find(point, 'dgm:prSet')?.attributes.presName
+const presentationName = (point: XmlElement | undefined) => childOf(point, 'dgm:prSet')?.attributes.presName
 
 const findTextBox = (shape: XmlElement, data: DiagramData, layout: Layout): Box | undefined => {
   const id = shape.attributes.modelId
@@ -200,7 +200,6 @@ const toTransform = ({ x, y, w, h }: Box): XmlElement => {
     name,
     attributes,
     children,
-    text: '',
   })
   return element('p:txXfrm', {}, [
     element('a:off', { x: String(x), y: String(y) }),
@@ -215,8 +214,8 @@ export const compositeTextFrames = (
   definition: XmlElement | undefined,
 ): Map<string, XmlElement> => {
   const frames = new Map<string, XmlElement>()
-  const root = find(definition, 'dgm:layoutNode')
-  if (find(root, 'dgm:alg')?.attributes.type !== 'composite' || shapes.length > mostShapes) return frames
+  const root = childOf(definition, 'dgm:layoutNode')
+  if (childOf(root, 'dgm:alg')?.attributes.type !== 'composite' || shapes.length > mostShapes) return frames
   const read = readData(data)
   const layout = read?.topCount ? readLayout(root!, read.topCount) : undefined
   if (!read || !layout) return frames

@@ -3,7 +3,7 @@ import { findThemeStyle } from './fill'
 import { px } from './placement'
 import type { Scene } from './scene'
 import { angleToDegrees, emuToPx } from './units'
-import { find, type XmlElement } from './xml'
+import { childOf, type XmlElement } from './xml'
 
 interface Shadow {
   /** Offsets and blur in pixels. */
@@ -15,7 +15,7 @@ interface Shadow {
 
 /** The outer shadow of an `a:effectLst`; one without distance and blur is not seen. */
 export const readShadow = (effects: XmlElement | undefined, scene: Scene, placeholder?: string): Shadow | undefined => {
-  const shadow = find(effects, 'a:outerShdw')
+  const shadow = childOf(effects, 'a:outerShdw')
   const color = resolveColor(shadow, scene.context.palette, placeholder)
   if (!shadow || !color) return undefined
   const distance = emuToPx(shadow.attributes.dist)
@@ -33,8 +33,8 @@ export const readShapeShadow = (
   reference: XmlElement | undefined,
   scene: Scene,
 ) => {
-  const own = find(properties, 'a:effectLst')
+  const own = childOf(properties, 'a:effectLst')
   if (own) return readShadow(own, scene)
   const { style, color } = findThemeStyle(reference, 'a:effectStyleLst', scene)
-  return readShadow(find(style, 'a:effectLst'), scene, color)
+  return readShadow(childOf(style, 'a:effectLst'), scene, color)
 }

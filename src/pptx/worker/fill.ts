@@ -8,7 +8,7 @@ import { patternPicture } from './pattern-fills'
 import { type PictureEffects, pictureEffectsCss, readPictureEffects } from './picture-effects'
 import type { Scene } from './scene'
 import { angleToDegrees } from './units'
-import { find, findAll, numberOf, toFraction, type XmlElement } from './xml'
+import { childOf, elementsOf, numberOf, toFraction, type XmlElement } from './xml'
 
 interface GradientStop {
   color: string
@@ -35,7 +35,7 @@ const wholeArea: Area = { left: 0, top: 0, width: 100, height: 100 }
 
 /** The rectangle, in percent of the frame, that a picture covers when only the part inside `a:srcRect` shows. */
 export const croppedArea = (blipFill: XmlElement | undefined): Area => {
-  const crop = find(blipFill, 'a:srcRect')
+  const crop = childOf(blipFill, 'a:srcRect')
   const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => (toFraction(crop?.attributes[side]) ?? 0) * 100)
   const width = 100 - left - right
   const height = 100 - top - bottom
@@ -49,7 +49,7 @@ export const croppedArea = (blipFill: XmlElement | undefined): Area => {
 }
 
 const readGradient = (element: XmlElement, { context }: Scene, placeholder?: string): Fill | undefined => {
-  const stops = findAll(find(element, 'a:gsLst'), 'a:gs')
+  const stops = elementsOf(childOf(element, 'a:gsLst'), 'a:gs')
     .map((stop, index, all) => ({
       color: resolveColor(stop, context.palette, placeholder),
       offset: (toFraction(stop.attributes.pos) ?? index / Math.max(1, all.length - 1)) * 100,
@@ -57,9 +57,9 @@ const readGradient = (element: XmlElement, { context }: Scene, placeholder?: str
     .filter((stop): stop is GradientStop => stop.color !== undefined)
     .sort((one, other) => one.offset - other.offset)
   if (!stops.length) return undefined
-  const path = find(element, 'a:path')
-  if (!path) return { kind: 'gradient', stops, angle: angleToDegrees(find(element, 'a:lin')?.attributes.ang) }
-  const focus = find(path, 'a:fillToRect')?.attributes
+  const path = childOf(element, 'a:path')
+  if (!path) return { kind: 'gradient', stops, angle: angleToDegrees(childOf(element, 'a:lin')?.attributes.ang) }
+  const focus = childOf(path, 'a:fillToRect')?.attributes
   const share = (near: string, far: string) =>
     ((toFraction(focus?.[near]) ?? 0) + 1 - (toFraction(focus?.[far]) ?? 0)) * 50
   return { kind: 'gradient', stops, angle: 0, center: [share('l', 'r'), share('t', 'b')] }
@@ -67,8 +67,10 @@ const readGradient = (element: XmlElement, { context }: Scene, placeholder?: str
 
 /** The address of the picture that a `a:blip` shows: its drawn version where there is one, else its pixels. */
 export const findPicture = (blip: XmlElement | undefined, { part, context }: Scene): string | undefined => {
-  const drawn = findAll(find(blip, 'a:extLst'), 'a:ext').flatMap(({ children }) =>
-    children.filter(({ name }) => name.endsWith('svgBlip')).map(({ attributes }) => attributes['r:embed']),
+  const drawn = elementsOf(childOf(blip, 'a:extLst'), 'a:ext').flatMap(extension =>
+    elementsOf(extension)
+      .filter(({ name }) => name.endsWith('svgBlip'))
+      .map(({ attributes }) => attributes['r:embed']),
   )
   for (const id of [...drawn, blip?.attributes['r:embed']]) {
     const entry = part.relationships.get(id ?? '')
@@ -80,11 +82,11 @@ export const findPicture = (blip: XmlElement | undefined, { part, context }: Sce
 }
 
 const readPictureFill = (element: XmlElement, scene: Scene, placeholder?: string): Fill | undefined => {
-  const blip = find(element, 'a:blip')
+  const blip = childOf(element, 'a:blip')
   const url = findPicture(blip, scene)
   if (!url) return undefined
   const effects = readPictureEffects(blip, scene, placeholder)
-  const tile = find(element, 'a:tile')
+  const tile = childOf(element, 'a:tile')
   if (!tile) return { kind: 'picture', url, effects, area: croppedArea(element) }
   const size = scene.context.deck.pictures.sizeOf(url)
   const [scaleX, scaleY] = [toFraction(tile.attributes.sx) ?? 1, toFraction(tile.attributes.sy) ?? 1]
@@ -98,8 +100,8 @@ const readPictureFill = (element: XmlElement, scene: Scene, placeholder?: string
 }
 
 const readPattern = (element: XmlElement, { context }: Scene, placeholder?: string): Fill => {
-  const foreground = resolveColor(find(element, 'a:fgClr'), context.palette, placeholder) ?? '#000000'
-  const background = resolveColor(find(element, 'a:bgClr'), context.palette, placeholder) ?? '#ffffff'
+  const foreground = resolveColor(childOf(element, 'a:fgClr'), context.palette, placeholder) ?? '#000000'
+  const background = resolveColor(childOf(element, 'a:bgClr'), context.palette, placeholder) ?? '#ffffff'
   const svg = patternPicture(element.attributes.prst ?? '', foreground, background)
   const url = dataUrlFromBytes(new TextEncoder().encode(svg), 'image/svg+xml')
   return { kind: 'picture', url, area: wholeArea, tile: [8, 8] }
@@ -129,7 +131,7 @@ export const readFillElement = (element: XmlElement, scene: Scene, placeholder?:
 
 /** The fill that a properties element holds. */
 export const readFill = (properties: XmlElement | undefined, scene: Scene, placeholder?: string): Fill | undefined => {
-  for (const child of properties?.children ?? []) {
+  for (const child of elementsOf(properties)) {
     const fill = readFillElement(child, scene, placeholder)
     if (fill) return fill
   }
@@ -146,8 +148,8 @@ export const findThemeStyle = (
   { context }: Scene,
 ) => {
   const index = numberOf(reference, 'idx') ?? 0
-  const scheme = find(context.theme?.root, 'a:themeElements', 'a:fmtScheme')
-  const styles = find(scheme, index > 1000 ? 'a:bgFillStyleLst' : list)?.children
+  const scheme = childOf(context.theme?.root, 'a:themeElements', 'a:fmtScheme')
+  const styles = elementsOf(childOf(scheme, index > 1000 ? 'a:bgFillStyleLst' : list))
   return { style: styles?.[(index % 1000) - 1], color: resolveColor(reference, context.palette) }
 }
 

@@ -1,7 +1,7 @@
 // Which font families a run of text asks for. A run names one for each kind of script, and the theme fills the gaps.
 
 import type { SlideContext } from './scene'
-import { find, findAll, type XmlElement } from './xml'
+import { childOf, elementsOf, type XmlElement } from './xml'
 
 /** The script of a text, as the theme's lists of fonts name it. */
 const detectFontScript = (language: string, text: string): string | undefined => {
@@ -29,11 +29,13 @@ const themeFont = (
   language: string,
   text: string,
 ): string | undefined => {
-  const fonts = find(theme?.root, 'a:themeElements', 'a:fontScheme', `a:${group}Font`)
-  const typeface = find(fonts, `a:${slot}`)?.attributes.typeface
+  const fonts = childOf(theme?.root, 'a:themeElements', 'a:fontScheme', `a:${group}Font`)
+  const typeface = childOf(fonts, `a:${slot}`)?.attributes.typeface
   if (typeface) return typeface
   const script = detectFontScript(language, text)
-  return script && findAll(fonts, 'a:font').find(({ attributes }) => attributes.script === script)?.attributes.typeface
+  return (
+    script && elementsOf(fonts, 'a:font').find(({ attributes }) => attributes.script === script)?.attributes.typeface
+  )
 }
 
 const slotsByToken: Readonly<Record<string, Slot>> = { lt: 'latin', ea: 'ea', cs: 'cs' }
@@ -101,7 +103,7 @@ interface FontRequest {
 export const runFontFamily = ({ sources, group, language, text }: FontRequest, context: SlideContext) => {
   const named = (slot: Slot | 'sym') => {
     for (const source of sources) {
-      const typeface = find(source, `a:${slot}`)?.attributes.typeface
+      const typeface = childOf(source, `a:${slot}`)?.attributes.typeface
       const resolved = resolveThemeFontToken(typeface, context, language, text)
       if (resolved) return resolved
     }

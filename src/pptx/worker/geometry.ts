@@ -3,7 +3,7 @@
 
 import { presetShapes } from './preset-shapes'
 import { pixelsPerEmu } from './units'
-import { find, findAll, type XmlElement } from './xml'
+import { childOf, elementsOf, type XmlElement } from './xml'
 
 export interface Outline {
   /** SVG path data in pixels of the shape's box. */
@@ -220,7 +220,7 @@ const readAdjustValues = (
   defaults: ShapeDefinition['adjusts'],
 ): ShapeDefinition['adjusts'] => {
   const set = new Map<string, number>()
-  for (const { attributes } of findAll(find(geometry, 'a:avLst'), 'a:gd')) {
+  for (const { attributes } of elementsOf(childOf(geometry, 'a:avLst'), 'a:gd')) {
     const [, value] = /^\s*val\s+(-?(?:\d+(?:\.\d*)?|\.\d+))\s*$/.exec(attributes.fmla ?? '') ?? []
     if (value !== undefined) set.set(attributes.name, Number(value))
   }
@@ -243,29 +243,29 @@ const letters: Readonly<Record<string, string>> = {
 }
 
 const readCommands = (path: XmlElement) =>
-  path.children.flatMap(command => {
+  elementsOf(path).flatMap(command => {
     const letter = letters[command.name]
     const { wR, hR, stAng, swAng } = command.attributes
     const values =
       letter === 'A'
         ? [wR, hR, stAng, swAng]
-        : findAll(command, 'a:pt').flatMap(({ attributes }) => [attributes.x, attributes.y])
+        : elementsOf(command, 'a:pt').flatMap(({ attributes }) => [attributes.x, attributes.y])
     // A command that lacks a point can't be drawn.
     return letter && values.length === valueCounts[letter] ? [letter, ...values.map(value => value ?? '')] : []
   })
 
 const readGuides = (list: XmlElement | undefined) =>
-  findAll(list, 'a:gd').map(({ attributes }): [string, string] => [attributes.name ?? '', attributes.fmla ?? ''])
+  elementsOf(list, 'a:gd').map(({ attributes }): [string, string] => [attributes.name ?? '', attributes.fmla ?? ''])
 
 /** A shape that the file defines itself (`a:custGeom`). */
 export const customGeometry = (geometry: XmlElement, width: number, height: number) => {
-  const { l = 'l', t = 't', r = 'r', b = 'b' } = find(geometry, 'a:rect')?.attributes ?? {}
+  const { l = 'l', t = 't', r = 'r', b = 'b' } = childOf(geometry, 'a:rect')?.attributes ?? {}
   return shapeGeometry(
     {
       adjusts: [],
-      guides: [...readGuides(find(geometry, 'a:avLst')), ...readGuides(find(geometry, 'a:gdLst'))],
+      guides: [...readGuides(childOf(geometry, 'a:avLst')), ...readGuides(childOf(geometry, 'a:gdLst'))],
       textBox: [l, t, r, b],
-      paths: findAll(find(geometry, 'a:pathLst'), 'a:path').map(path => ({
+      paths: elementsOf(childOf(geometry, 'a:pathLst'), 'a:path').map(path => ({
         fill: path.attributes.fill ?? 'norm',
         stroked: !/^(?:0|false)$/.test(path.attributes.stroke ?? ''),
         width: Number(path.attributes.w) || 0,

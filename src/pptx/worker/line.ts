@@ -4,7 +4,7 @@ import { type Fill, findThemeStyle, readFill } from './fill'
 import { threeDecimals } from './geometry'
 import type { Scene } from './scene'
 import { emuToPx } from './units'
-import { find, findAll, isElement, toFraction, type XmlElement } from './xml'
+import { childOf, elementsOf, isElement, toFraction, type XmlElement } from './xml'
 
 export interface Line {
   /** Pixels. */
@@ -47,11 +47,11 @@ const readLineEnd = (element: XmlElement | undefined): LineEnd | undefined => {
 
 const readDashes = (lines: XmlElement[]) => {
   for (const line of lines) {
-    const preset = find(line, 'a:prstDash')
+    const preset = childOf(line, 'a:prstDash')
     if (preset) return dashPatterns[preset.attributes.val ?? ''] ?? []
-    const custom = find(line, 'a:custDash')
+    const custom = childOf(line, 'a:custDash')
     if (custom) {
-      return findAll(custom, 'a:ds').flatMap(({ attributes }) => [
+      return elementsOf(custom, 'a:ds').flatMap(({ attributes }) => [
         toFraction(attributes.d) ?? 1,
         toFraction(attributes.sp) ?? 1,
       ])
@@ -76,13 +76,13 @@ export const readLine = (own: XmlElement | undefined, scene: Scene, reference?: 
     fill,
     dashes: readDashes(lines),
     cap: cap === 'rnd' ? 'round' : cap === 'sq' ? 'square' : 'butt',
-    join: lines.some(line => find(line, 'a:miter'))
+    join: lines.some(line => childOf(line, 'a:miter'))
       ? 'miter'
-      : lines.some(line => find(line, 'a:bevel'))
+      : lines.some(line => childOf(line, 'a:bevel'))
         ? 'bevel'
         : 'round',
-    head: readLineEnd(find(own, 'a:headEnd')),
-    tail: readLineEnd(find(own, 'a:tailEnd')),
+    head: readLineEnd(childOf(own, 'a:headEnd')),
+    tail: readLineEnd(childOf(own, 'a:tailEnd')),
   }
 }
 

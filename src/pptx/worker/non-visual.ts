@@ -1,9 +1,9 @@
-import { find, type XmlElement } from './xml'
+import { childOf, elementsOf, type XmlElement } from './xml'
 
 /** What an element says about itself besides its looks, below `p:nvSpPr`, `p:nvPicPr` and the like. */
 export const findNonVisual = (element: XmlElement, ...path: string[]) =>
-  find(
-    element.children.find(({ name }) => name.startsWith('p:nv')),
+  childOf(
+    elementsOf(element).find(({ name }) => name.startsWith('p:nv')),
     ...path,
   )
 

@@ -6,24 +6,25 @@ import { readSourcePart, targetOfType } from './package-parts'
 import { renderPicture } from './picture'
 import { frameCss, readFrame } from './placement'
 import type { Scene } from './scene'
-import { find, findDeep, type XmlElement } from './xml'
+import { childOf, findElements, type XmlElement } from './xml'
 
 /** The picture in the old kind of drawing, by the id of the object's shape. */
 const findDrawnPicture = (shapeId: string, { part, context }: Scene) => {
   const path = targetOfType(part.relationships, 'vmlDrawing')
   const drawing = path ? readSourcePart(context.deck.archive, path) : undefined
-  const shape = drawing?.root && findDeep(drawing.root, 'v:shape').find(({ attributes }) => attributes.id === shapeId)
-  const id = find(shape, 'v:imagedata')?.attributes['o:relid']
+  const shape =
+    drawing?.root && findElements(drawing.root, 'v:shape').find(({ attributes }) => attributes.id === shapeId)
+  const id = childOf(shape, 'v:imagedata')?.attributes['o:relid']
   const picture = drawing?.relationships.get(id ?? '')
   return picture && !picture.external ? context.deck.pictures.find(picture.target) : undefined
 }
 
 /** The stored picture of an embedded object; empty without one. */
 export const renderObjectFrame = (frame: XmlElement, data: XmlElement, scene: Scene): string => {
-  const picture = findDeep(data, 'p:pic').pop()
+  const picture = findElements(data, 'p:pic').pop()
   if (picture) return renderPicture(picture, scene)
-  const object = findDeep(data, 'p:oleObj').pop()
-  const place = readFrame(find(frame, 'p:xfrm'), scene.group)
+  const object = findElements(data, 'p:oleObj').pop()
+  const place = readFrame(childOf(frame, 'p:xfrm'), scene.group)
   const url = object?.attributes.spid && findDrawnPicture(object.attributes.spid, scene)
   if (!place || !url) return ''
   const name = escapeHtml(object.attributes.name ?? '')

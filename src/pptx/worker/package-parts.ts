@@ -1,7 +1,7 @@
 // The parts of a presentation package and how they point to each other.
 
 import type { Archive } from './archive'
-import { find, findAll, parseXml, type XmlElement } from './xml'
+import { childOf, elementsOf, parseXml, type XmlElement } from './xml'
 
 export interface RelationshipEntry {
   /** The last segments of the type's address, such as "slideLayout"; other makers' types stay whole. */
@@ -56,7 +56,7 @@ const typePrefix =
 
 const readRelationships = (archive: Archive, path: string): Relationships => {
   const relationships = new Map<string, RelationshipEntry>()
-  for (const { attributes } of findAll(readXmlPart(archive, relationshipsPartPath(path)), 'Relationship')) {
+  for (const { attributes } of elementsOf(readXmlPart(archive, relationshipsPartPath(path)), 'Relationship')) {
     if (!attributes.Id) continue
     relationships.set(attributes.Id, {
       type: (attributes.Type ?? '').replace(typePrefix, ''),
@@ -86,7 +86,7 @@ const slideContentType = 'application/vnd.openxmlformats-officedocument.presenta
 const resolveSlideOrder = (archive: Archive, slides: string[]) => {
   const path = 'ppt/presentation.xml'
   const relationships = readRelationships(archive, path)
-  const listed = findAll(find(readXmlPart(archive, path), 'p:sldIdLst'), 'p:sldId')
+  const listed = elementsOf(childOf(readXmlPart(archive, path), 'p:sldIdLst'), 'p:sldId')
     .map(({ attributes }) => relationships.get(attributes['r:id'])?.target)
     .filter((target): target is string => target !== undefined && slides.includes(target))
   return [...new Set([...listed, ...slides])]
@@ -94,7 +94,7 @@ const resolveSlideOrder = (archive: Archive, slides: string[]) => {
 
 /** The paths of all slides, in the order in which they are shown. */
 export const readSlideList = (archive: Archive) => {
-  const slides = findAll(readXmlPart(archive, '[Content_Types].xml'), 'Override')
+  const slides = elementsOf(readXmlPart(archive, '[Content_Types].xml'), 'Override')
     .filter(({ attributes }) => attributes.ContentType === slideContentType)
     .map(({ attributes }) => (attributes.PartName ?? '').replace(/^\/+/, ''))
   return resolveSlideOrder(archive, slides)

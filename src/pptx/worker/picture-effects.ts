@@ -3,7 +3,7 @@
 import { parseColor, resolveColor } from './color'
 import { threeDecimals } from './geometry'
 import type { Scene } from './scene'
-import { find, findAll, toFraction, type XmlElement } from './xml'
+import { childOf, elementsOf, toFraction, type XmlElement } from './xml'
 
 export interface PictureEffects {
   /** From 0 to 1. */
@@ -26,7 +26,7 @@ const duotoneFilter = (dark: string, light: string, id: string) => {
 }
 
 const readDuotone = (blip: XmlElement | undefined, { context }: Scene, placeholder?: string) => {
-  const [dark, light] = (find(blip, 'a:duotone')?.children ?? []).map(color =>
+  const [dark, light] = elementsOf(childOf(blip, 'a:duotone')).map(color =>
     resolveColor({ ...color, children: [color] }, context.palette, placeholder),
   )
   return dark && light ? { dark, light } : undefined
@@ -38,19 +38,19 @@ export const readPictureEffects = (
   scene: Scene,
   placeholder?: string,
 ): PictureEffects => {
-  const opacity = findAll(blip, 'a:alphaModFix').reduce(
+  const opacity = elementsOf(blip, 'a:alphaModFix').reduce(
     (product, { attributes }) => product * (toFraction(attributes.amt) ?? 1),
     1,
   )
   const duotone = readDuotone(blip, scene, placeholder)
   const id = duotone ? `pptx-duotone-${scene.context.deck.nextId()}` : ''
-  const light = find(blip, 'a:lum')?.attributes
+  const light = childOf(blip, 'a:lum')?.attributes
   const share = (value: string | undefined) => threeDecimals(1 + (toFraction(value) ?? 0))
   return {
     opacity: Math.min(1, Math.max(0, opacity)),
     filter: [
       duotone ? `url(#${id})` : '',
-      find(blip, 'a:grayscl') ? 'grayscale(1)' : '',
+      childOf(blip, 'a:grayscl') ? 'grayscale(1)' : '',
       light?.bright ? `brightness(${share(light.bright)})` : '',
       light?.contrast ? `contrast(${share(light.contrast)})` : '',
     ]

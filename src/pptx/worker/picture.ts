@@ -11,7 +11,7 @@ import { findPlaceholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { MediaEntry, Scene } from './scene'
 import { drawShape } from './shape'
-import { find, type XmlElement } from './xml'
+import { childOf, type XmlElement } from './xml'
 
 const areaCss = ({ left, top, width, height }: Area) =>
   `left:${threeDecimals(left)}%;top:${threeDecimals(top)}%;width:${threeDecimals(width)}%;height:${threeDecimals(height)}%;`
@@ -30,13 +30,13 @@ const clippedPicture = (url: string, paths: string[], area: Area, frame: Frame, 
 }
 
 const drawPicture = (url: string, picture: XmlElement, frame: Frame, scene: Scene) => {
-  const blipFill = find(picture, 'p:blipFill')
-  const properties = find(picture, 'p:spPr')
+  const blipFill = childOf(picture, 'p:blipFill')
+  const properties = childOf(picture, 'p:spPr')
   const area = croppedArea(blipFill)
-  const effects = readPictureEffects(find(blipFill, 'a:blip'), scene)
+  const effects = readPictureEffects(childOf(blipFill, 'a:blip'), scene)
   const look = pictureEffectsCss(effects)
-  const custom = find(properties, 'a:custGeom')
-  const preset = find(properties, 'a:prstGeom')
+  const custom = childOf(properties, 'a:custGeom')
+  const preset = childOf(properties, 'a:prstGeom')
   if (custom || (preset && preset.attributes.prst !== 'rect')) {
     const { width, height } = frame
     const { outlines } = custom
@@ -56,9 +56,9 @@ const playable = { video: ['mp4', 'webm', 'ogg'], audio: ['mp3', 'wav', 'ogg'] }
 /** The video or sound that a picture stands for, read from the package; undefined for one that can't be played here. */
 const readMedia = (picture: XmlElement, { part, context }: Scene): MediaEntry | undefined => {
   const { deck, number } = context
-  const properties = find(picture, 'p:nvPicPr', 'p:nvPr')
+  const properties = childOf(picture, 'p:nvPicPr', 'p:nvPr')
   for (const kind of ['video', 'audio'] as const) {
-    const link = find(properties, `a:${kind}File`)?.attributes['r:link']
+    const link = childOf(properties, `a:${kind}File`)?.attributes['r:link']
     const entry = part.relationships.get(link ?? '')
     const extension = fileExtension(entry?.target ?? '')
     if (!entry || entry.external || !playable[kind].includes(extension) || !deck.archive.has(entry.target)) continue
@@ -89,14 +89,14 @@ const drawPlayer = ({ id, kind }: MediaEntry, url: string | undefined) => {
 /** A picture; where it stands for a video or sound that can be played, its player. */
 export const renderPicture = (picture: XmlElement, scene: Scene): string => {
   const { deck } = scene.context
-  const properties = find(picture, 'p:spPr')
+  const properties = childOf(picture, 'p:spPr')
   const models = findPlaceholder(picture, scene.context)?.models ?? []
   const frame = [picture, ...models].reduce<Frame | undefined>(
-    (found, source) => found ?? readFrame(find(source, 'p:spPr', 'a:xfrm'), scene.group),
+    (found, source) => found ?? readFrame(childOf(source, 'p:spPr', 'a:xfrm'), scene.group),
     undefined,
   )
   if (!frame) return ''
-  const url = findPicture(find(picture, 'p:blipFill', 'a:blip'), scene)
+  const url = findPicture(childOf(picture, 'p:blipFill', 'a:blip'), scene)
   const media = deck.playsMedia ? readMedia(picture, scene) : undefined
   if (media) {
     deck.media.push(media)
@@ -104,7 +104,7 @@ export const renderPicture = (picture: XmlElement, scene: Scene): string => {
     return `<div class='block' style='${frameCss(place)}'>${drawPlayer(media, url)}</div>`
   }
   if (!url) return ''
-  const line = readLine(find(properties, 'a:ln'), scene, find(picture, 'p:style', 'a:lnRef'))
+  const line = readLine(childOf(properties, 'a:ln'), scene, childOf(picture, 'p:style', 'a:lnRef'))
   const border = line ? drawShape([properties!], frame, { line, style: '' }, scene) : ''
   return `<div class='block' style='${frameCss(frame)}${transformCss(frame)}'>${drawPicture(url, picture, frame, scene)}${border}</div>`
 }

@@ -3,7 +3,7 @@
 
 import { findNonVisual } from './non-visual'
 import type { SlideContext } from './scene'
-import { find, findAll, isElement, type XmlElement } from './xml'
+import { childOf, elementsOf, isElement, type XmlElement } from './xml'
 
 export interface Placeholder {
   /** The kind of text it is for; "obj" when the file names none. */
@@ -23,7 +23,7 @@ const placeholderElement = (shape: XmlElement) => findNonVisual(shape, 'p:nvPr',
 export const isPlaceholder = (shape: XmlElement) => placeholderElement(shape) !== undefined
 
 const slotsOfTree = (root: XmlElement | undefined): Slot[] =>
-  findAll(find(root, 'p:cSld', 'p:spTree'), 'p:sp').flatMap(shape => {
+  elementsOf(childOf(root, 'p:cSld', 'p:spTree'), 'p:sp').flatMap(shape => {
     const element = placeholderElement(shape)
     return element ? [{ shape, type: element.attributes.type, index: element.attributes.idx }] : []
   })

@@ -2,7 +2,7 @@
 
 import { threeDecimals } from './geometry'
 import { angleToDegrees, emuToPx } from './units'
-import { find, isTrueFlag, numberOf, type XmlElement } from './xml'
+import { childOf, isTrueFlag, numberOf, type XmlElement } from './xml'
 
 export interface Frame {
   x: number
@@ -36,8 +36,8 @@ const mapOffset = (emu: number, axis: 'x' | 'y', group?: GroupTransform) =>
 
 /** Reads an `a:xfrm`-like element; undefined without a usable offset and extent. */
 export const readFrame = (transform: XmlElement | undefined, group?: GroupTransform): Frame | undefined => {
-  const offset = find(transform, 'a:off')
-  const extent = find(transform, 'a:ext')
+  const offset = childOf(transform, 'a:off')
+  const extent = childOf(transform, 'a:ext')
   const [x, y, cx, cy] = [numberOf(offset, 'x'), numberOf(offset, 'y'), numberOf(extent, 'cx'), numberOf(extent, 'cy')]
   if (x === undefined || y === undefined || cx === undefined || cy === undefined) return undefined
   const { rot, flipH, flipV } = transform!.attributes
@@ -58,8 +58,8 @@ export const readGroupTransform = (
 ): GroupTransform | undefined => {
   const frame = readFrame(transform, parent)
   if (!frame) return undefined
-  const childOffset = find(transform, 'a:chOff')
-  const [childExtent, extent] = [find(transform, 'a:chExt'), find(transform, 'a:ext')]
+  const childOffset = childOf(transform, 'a:chOff')
+  const [childExtent, extent] = [childOf(transform, 'a:chExt'), childOf(transform, 'a:ext')]
   // A group without a size of its own changes none of what it holds.
   const scale = (axis: 'x' | 'y', size: number, side: 'cx' | 'cy') => {
     const inside = numberOf(childExtent, side) || numberOf(extent, side)

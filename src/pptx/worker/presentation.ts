@@ -10,7 +10,7 @@ import { createPictureStore } from './picture-store'
 import type { Deck } from './scene'
 import { processSlide } from './slide'
 import { pixelsPerEmu } from './units'
-import { find, numberOf, toNumber } from './xml'
+import { childOf, numberOf, toNumber } from './xml'
 
 type Post = (reply: PptxReply, transfer?: Transferable[]) => void
 
@@ -41,7 +41,7 @@ const slideSide = (emu: number | undefined, usual: number) => (emu && emu > 0 &&
 
 const createDeck = (archive: Archive, options: PptxRequest['options']): Deck => {
   const presentation = readXmlPart(archive, 'ppt/presentation.xml')
-  const size = find(presentation, 'p:sldSz')
+  const size = childOf(presentation, 'p:sldSz')
   const extra = (side: 'width' | 'height') => toNumber(String(options.incSlide?.[side])) ?? 0
   const shared = new Map<string, SourcePart>()
   let lastId = 0
@@ -52,7 +52,7 @@ const createDeck = (archive: Archive, options: PptxRequest['options']): Deck => 
       height: Math.trunc(slideSide(numberOf(size, 'cy'), 6_858_000) * pixelsPerEmu + extra('height')),
     },
     firstSlideNumber: firstSlideNumber(presentation?.attributes.firstSlideNum),
-    defaultTextStyle: find(presentation, 'p:defaultTextStyle'),
+    defaultTextStyle: childOf(presentation, 'p:defaultTextStyle'),
     tableStyles: readXmlPart(archive, 'ppt/tableStyles.xml'),
     playsMedia: [true, 1, '1'].includes(options.mediaProcess as boolean),
     background:

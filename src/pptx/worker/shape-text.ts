@@ -7,7 +7,7 @@ import type { Sources } from './shape'
 import { hasText, renderTextBody } from './text-body'
 import { firstAttribute, firstChild, firstNumber, styleListsOf } from './text-style'
 import { angleToDegrees, emuToPx } from './units'
-import { find, isElement, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
+import { childOf, isElement, isTrueFlag, toFraction, toNumber, type XmlElement } from './xml'
 
 interface TextBodyProperties {
   /** Pixels between the frame and the text: top, right, bottom, left. */
@@ -92,16 +92,16 @@ export const renderShapeText = (
   scene: Scene,
   transform?: XmlElement,
 ): string => {
-  const body = find(shape, 'p:txBody')
+  const body = childOf(shape, 'p:txBody')
   if (!hasText(body)) return ''
   const bodies = [shape, ...(placeholder?.models ?? [])]
-    .map(source => find(source, 'p:txBody', 'a:bodyPr'))
+    .map(source => childOf(source, 'p:txBody', 'a:bodyPr'))
     .filter(isElement)
   const { insets, autofit, fontScale, lineScale, wrap } = readBodyProperties(bodies)
   const content = renderTextBody(body, {
     scene,
     lists: styleListsOf(body, placeholder, scene),
-    references: [find(shape, 'p:style', 'a:fontRef')].filter(isElement),
+    references: [childOf(shape, 'p:style', 'a:fontRef')].filter(isElement),
     placeholderType: placeholder?.type,
     fontScale,
     lineScale,

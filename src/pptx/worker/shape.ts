@@ -11,7 +11,7 @@ import { findPlaceholder, type Placeholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { Scene } from './scene'
 import { renderShapeText } from './shape-text'
-import { find, isElement, type XmlElement } from './xml'
+import { childOf, isElement, type XmlElement } from './xml'
 
 /** What a shape says itself, then what it stands in for. */
 export interface Sources {
@@ -23,7 +23,7 @@ export interface Sources {
 
 const readSources = (shape: XmlElement, { context }: Scene): Sources => {
   const placeholder = findPlaceholder(shape, context)
-  const properties = [shape, ...(placeholder?.models ?? [])].map(source => find(source, 'p:spPr')).filter(isElement)
+  const properties = [shape, ...(placeholder?.models ?? [])].map(source => childOf(source, 'p:spPr')).filter(isElement)
   return { shape, placeholder, properties }
 }
 
@@ -36,7 +36,7 @@ const firstOf = <Value>(properties: XmlElement[], read: (element: XmlElement) =>
 }
 
 const readGeometry = (properties: XmlElement[], { width, height }: Frame): Geometry => {
-  const element = firstOf(properties, source => find(source, 'a:custGeom') ?? find(source, 'a:prstGeom'))
+  const element = firstOf(properties, source => childOf(source, 'a:custGeom') ?? childOf(source, 'a:prstGeom'))
   return element?.name === 'a:custGeom'
     ? customGeometry(element, width, height)
     : presetGeometry(element?.attributes.prst ?? 'rect', width, height, element)
@@ -98,7 +98,7 @@ export const drawShape = (properties: XmlElement[], frame: Frame, look: Look, sc
   drawOutlines(readGeometry(properties, frame), frame, look, scene)
 
 const isPlainBox = (properties: XmlElement[]) => {
-  const geometry = firstOf(properties, source => find(source, 'a:custGeom') ?? find(source, 'a:prstGeom'))
+  const geometry = firstOf(properties, source => childOf(source, 'a:custGeom') ?? childOf(source, 'a:prstGeom'))
   return !geometry || (geometry.name === 'a:prstGeom' && geometry.attributes.prst === 'rect')
 }
 
@@ -109,7 +109,7 @@ const nameAttribute = (shape: XmlElement) => {
 
 /** The shape's own fill, else the one that its style picks, else what it stands in for has one. */
 const readShapeFill = ([own, ...models]: XmlElement[], style: XmlElement | undefined, scene: Scene) => {
-  const fill = readFill(own, scene) ?? readFillReference(find(style, 'a:fillRef'), scene)
+  const fill = readFill(own, scene) ?? readFillReference(childOf(style, 'a:fillRef'), scene)
   return fill ?? (style ? undefined : firstOf(models, source => readFill(source, scene)))
 }
 
@@ -121,16 +121,16 @@ const renderUnplacedText = (sources: Sources, scene: Scene) => {
 }
 
 /** One shape, line or connector with its text. `textTransform` places the text where the shape's own frame doesn't. */
-export const renderShape = (shape: XmlElement, scene: Scene, textTransform = find(shape, 'p:txXfrm')): string => {
+export const renderShape = (shape: XmlElement, scene: Scene, textTransform = childOf(shape, 'p:txXfrm')): string => {
   const sources = readSources(shape, scene)
   const { properties } = sources
-  const frame = firstOf(properties, source => readFrame(find(source, 'a:xfrm'), scene.group))
+  const frame = firstOf(properties, source => readFrame(childOf(source, 'a:xfrm'), scene.group))
   if (!frame) return renderUnplacedText(sources, scene)
-  const style = find(shape, 'p:style')
+  const style = childOf(shape, 'p:style')
   const fill = readShapeFill(properties, style, scene)
-  const ownLine = style ? find(properties[0], 'a:ln') : firstOf(properties, source => find(source, 'a:ln'))
-  const line = readLine(ownLine, scene, find(style, 'a:lnRef'))
-  const shadow = readShapeShadow(properties[0], find(style, 'a:effectRef'), scene)
+  const ownLine = style ? childOf(properties[0], 'a:ln') : firstOf(properties, source => childOf(source, 'a:ln'))
+  const line = readLine(ownLine, scene, childOf(style, 'a:lnRef'))
+  const shadow = readShapeShadow(properties[0], childOf(style, 'a:effectRef'), scene)
   const geometry = readGeometry(properties, frame)
 
   let background = ''

@@ -14,7 +14,7 @@ import { frameCss, readGroupTransform, transformCss } from './placement'
 import type { Deck, Scene, SlideContext } from './scene'
 import { renderShape } from './shape'
 import { renderTableFrame } from './table'
-import { find, isTrueFlag, type XmlElement } from './xml'
+import { childOf, elementsOf, isTrueFlag, type XmlElement } from './xml'
 
 const isHidden = (element: XmlElement, { layer, context }: Scene) => {
   const { id: ownId, hidden } = identityOf(element)
@@ -23,7 +23,7 @@ const isHidden = (element: XmlElement, { layer, context }: Scene) => {
 }
 
 const renderGraphicFrame = (frame: XmlElement, scene: Scene): string => {
-  const data = find(frame, 'a:graphic', 'a:graphicData')
+  const data = childOf(frame, 'a:graphic', 'a:graphicData')
   if (!data) return ''
   switch (data.attributes.uri?.replace(/^.*\/(?=\w+$)/, '')) {
     case 'table':
@@ -41,12 +41,12 @@ const renderGraphicFrame = (frame: XmlElement, scene: Scene): string => {
 }
 
 const renderGroup = (group: XmlElement, scene: Scene): string => {
-  const properties = find(group, 'p:grpSpPr')
-  const transform = readGroupTransform(find(properties, 'a:xfrm'), scene.group)
+  const properties = childOf(group, 'p:grpSpPr')
+  const transform = readGroupTransform(childOf(properties, 'a:xfrm'), scene.group)
   const inside: Scene = {
     ...scene,
     group: transform ?? scene.group,
-    groupProperties: properties && find(properties, 'a:grpFill') ? scene.groupProperties : properties,
+    groupProperties: properties && childOf(properties, 'a:grpFill') ? scene.groupProperties : properties,
   }
   const content = renderNodes(group, inside)
   if (!content || !transform) return content
@@ -74,14 +74,16 @@ const renderNode = (element: XmlElement, scene: Scene): string => {
 }
 
 export const renderNodes = (tree: XmlElement | undefined, scene: Scene) =>
-  (tree?.children ?? []).map(element => renderNode(element, scene)).join('')
+  elementsOf(tree)
+    .map(element => renderNode(element, scene))
+    .join('')
 
 const usualColorMap = { bg1: 'lt1', tx1: 'dk1', bg2: 'lt2', tx2: 'dk2' }
 
 /** The slide's own map, or its layout's, over the master's. */
 const readColorMap = (slide: SourcePart, layout?: SourcePart, master?: SourcePart) => {
-  const override = [slide, layout].map(part => find(part?.root, 'p:clrMapOvr', 'a:overrideClrMapping')).find(Boolean)
-  return { ...usualColorMap, ...find(master?.root, 'p:clrMap')?.attributes, ...override?.attributes }
+  const override = [slide, layout].map(part => childOf(part?.root, 'p:clrMapOvr', 'a:overrideClrMapping')).find(Boolean)
+  return { ...usualColorMap, ...childOf(master?.root, 'p:clrMap')?.attributes, ...override?.attributes }
 }
 
 const readContext = (deck: Deck, path: string, index: number): SlideContext => {
@@ -102,7 +104,7 @@ const readContext = (deck: Deck, path: string, index: number): SlideContext => {
     master,
     theme,
     palette: {
-      scheme: find(theme?.root, 'a:themeElements', 'a:clrScheme'),
+      scheme: childOf(theme?.root, 'a:themeElements', 'a:clrScheme'),
       colorMap: readColorMap(slide, layout, master),
     },
     hiddenShapes: findHiddenShapes(slide.root),
@@ -117,7 +119,7 @@ export const processSlide = (deck: Deck, path: string, index: number): string =>
   const { width, height } = deck.size
   const background = deck.background === 'full' ? renderSlideBackground(context) : ''
   const plain = deck.background === 'plain' ? slideBackgroundCss(context) : ''
-  const content = renderNodes(find(context.slide.root, 'p:cSld', 'p:spTree'), {
+  const content = renderNodes(childOf(context.slide.root, 'p:cSld', 'p:spTree'), {
     context,
     part: context.slide,
     layer: 'slide',

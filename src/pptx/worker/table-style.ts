@@ -1,7 +1,7 @@
 // Which parts of a table's style reach a cell: the whole table, its bands, its edge rows and columns, its corners.
 
 import type { Deck } from './scene'
-import { find, findAll, parseXml, type XmlElement } from './xml'
+import { childOf, elementsOf, parseXml, textOf, type XmlElement } from './xml'
 
 const accents: Readonly<Record<string, string>> = {
   '{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}': 'accent1',
@@ -40,9 +40,9 @@ const mediumStyle2TableStyle = (id: string): XmlElement | undefined => {
 
 /** The style that a table names, or the presentation's usual one. */
 export const findTableStyle = (table: XmlElement, { tableStyles }: Deck): XmlElement | undefined => {
-  const id = find(table, 'a:tblPr', 'a:tableStyleId')?.text || tableStyles?.attributes.def
+  const id = textOf(childOf(table, 'a:tblPr', 'a:tableStyleId')) || tableStyles?.attributes.def
   if (!id) return undefined
-  const stored = findAll(tableStyles, 'a:tblStyle').filter(({ attributes }) => attributes.styleId === id)
+  const stored = elementsOf(tableStyles, 'a:tblStyle').filter(({ attributes }) => attributes.styleId === id)
   return stored.pop() ?? mediumStyle2TableStyle(id)
 }
 
@@ -89,12 +89,12 @@ export const stylePartsOf = (
     [isFirst && 'firstCol', inColumn],
     [isTotal && 'lastRow', inRow],
     [isHeader && 'firstRow', inRow],
-    [band && (find(style, 'a:band2V') ? 'band2V' : 'band1V'), inColumn],
+    [band && (childOf(style, 'a:band2V') ? 'band2V' : 'band1V'), inColumn],
     [row > 0 && isOn('bandRow') && (row % 2 ? 'band1H' : 'band2H'), inRow],
     ['wholeTbl', [...top, ...bottom, ...left, ...right]],
   ]
   return candidates.flatMap(([name, edges]) => {
-    const element = name ? find(style, `a:${name}`) : undefined
+    const element = name ? childOf(style, `a:${name}`) : undefined
     return element ? [{ element, edges: new Set(edges) }] : []
   })
 }

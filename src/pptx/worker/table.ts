@@ -10,19 +10,19 @@ import { readInset, verticalCss } from './shape-text'
 import { type CellPosition, findTableStyle, type Side, type StylePart, stylePartsOf } from './table-style'
 import { renderTextBody } from './text-body'
 import { styleListsOf } from './text-style'
-import { find, findAll, isElement, isTrueFlag, numberOf, type XmlElement } from './xml'
+import { childOf, elementsOf, isElement, isTrueFlag, numberOf, type XmlElement } from './xml'
 
 const ownLines: Readonly<Record<Side, string>> = { left: 'a:lnL', right: 'a:lnR', top: 'a:lnT', bottom: 'a:lnB' }
 
 /** The line at one side of a cell: its own, else that of the strongest part that draws one there. */
 const readBorder = (side: Side, properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
-  const own = find(properties, ownLines[side])
+  const own = childOf(properties, ownLines[side])
   if (own) return borderCss(readLine(own, scene)) || 'none'
   for (const { element, edges } of parts) {
     const inside = side === 'top' || side === 'bottom' ? 'insideH' : 'insideV'
-    const border = find(element, 'a:tcStyle', 'a:tcBdr', `a:${edges.has(side) ? side : inside}`)
-    const line = border && (find(border, 'a:ln') ? readLine(find(border, 'a:ln'), scene) : undefined)
-    const reference = find(border, 'a:lnRef')
+    const border = childOf(element, 'a:tcStyle', 'a:tcBdr', `a:${edges.has(side) ? side : inside}`)
+    const line = border && (childOf(border, 'a:ln') ? readLine(childOf(border, 'a:ln'), scene) : undefined)
+    const reference = childOf(border, 'a:lnRef')
     if (line || reference) return borderCss(line ?? readLine(undefined, scene, reference))
   }
   return ''
@@ -32,7 +32,7 @@ const readCellFill = (properties: XmlElement | undefined, parts: StylePart[], sc
   const own = readFill(properties, scene)
   if (own) return own
   for (const { element } of parts) {
-    const fill = readFill(find(element, 'a:tcStyle', 'a:fill'), scene)
+    const fill = readFill(childOf(element, 'a:tcStyle', 'a:fill'), scene)
     if (fill) return fill
   }
   return undefined
@@ -53,12 +53,12 @@ const cellCss = (properties: XmlElement | undefined, parts: StylePart[], scene: 
 
 const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, scene: Scene) => {
   const { deck } = scene.context
-  const properties = find(cell, 'a:tcPr')
-  const body = find(cell, 'a:txBody')
+  const properties = childOf(cell, 'a:tcPr')
+  const body = childOf(cell, 'a:txBody')
   const content = renderTextBody(body, {
     scene,
     lists: styleListsOf(body, undefined, scene),
-    references: parts.map(({ element }) => find(element, 'a:tcTxStyle')).filter(isElement),
+    references: parts.map(({ element }) => childOf(element, 'a:tcTxStyle')).filter(isElement),
     fontScale: 1,
     lineScale: 1,
   })
@@ -80,14 +80,14 @@ const spanOf = (cell: XmlElement, attribute: string, most: number) =>
 
 const renderRows = (table: XmlElement, scene: Scene) => {
   const style = findTableStyle(table, scene.context.deck)
-  const flags = find(table, 'a:tblPr')?.attributes ?? {}
-  const rows = findAll(table, 'a:tr')
+  const flags = childOf(table, 'a:tblPr')?.attributes ?? {}
+  const rows = elementsOf(table, 'a:tr')
   const lastRow = rows.length - 1
   /** Cells that a merged one lies over, as "row,column". */
   const covered = new Set<string>()
 
   return rows.map((row, rowIndex) => {
-    const cells = findAll(row, 'a:tc')
+    const cells = elementsOf(row, 'a:tc')
     const lastColumn = cells.length - 1
     const written = cells.map((cell, column) => {
       if (covered.has(`${rowIndex},${column}`)) return ''
@@ -105,15 +105,15 @@ const renderRows = (table: XmlElement, scene: Scene) => {
 
 /** A table in its frame. Rows grow where their text needs it. */
 export const renderTableFrame = (frame: XmlElement, data: XmlElement, scene: Scene): string => {
-  const table = find(data, 'a:tbl')
+  const table = childOf(data, 'a:tbl')
   if (!table) throw new Error('A table frame holds no table')
-  const place = readFrame(find(frame, 'p:xfrm'), scene.group)
-  const widths = findAll(find(table, 'a:tblGrid'), 'a:gridCol').map(column =>
+  const place = readFrame(childOf(frame, 'p:xfrm'), scene.group)
+  const widths = elementsOf(childOf(table, 'a:tblGrid'), 'a:gridCol').map(column =>
     mapExtent(numberOf(column, 'w') ?? 0, 'x', scene.group),
   )
   const total = widths.reduce((sum, width) => sum + width, 0) || place?.width || 0
   const columns = widths.map(width => `<col style='width:${px(width)}'/>`).join('')
-  const direction = isTrueFlag(find(table, 'a:tblPr')?.attributes.rtl) ? " dir='rtl'" : ''
+  const direction = isTrueFlag(childOf(table, 'a:tblPr')?.attributes.rtl) ? " dir='rtl'" : ''
   const { id = '' } = identityOf(frame)
   const style = `top:${px(place?.y ?? 0)};left:${px(place?.x ?? 0)};width:${px(total)};`
   return `<table data-office-shape='${escapeHtml(id)}'${direction} style='${style}'><colgroup>${columns}</colgroup><tbody>${renderRows(table, scene).join('')}</tbody></table>`

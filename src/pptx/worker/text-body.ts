@@ -12,25 +12,25 @@ import {
   type TextStyles,
 } from './text-style'
 import { emuToPx, pointsToPx } from './units'
-import { find, findAll, toFraction, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, textOf, toFraction, toNumber, type XmlElement } from './xml'
 
 /** The height of a line of text without line spacing, in font sizes. */
 const singleLine = 1.2
 
-const propertiesOf = (run: XmlElement) => find(run, 'a:rPr')
+const propertiesOf = (run: XmlElement) => childOf(run, 'a:rPr')
 
 /** The space before or after a paragraph; a share is one of its largest text. */
 const spacing = (element: XmlElement | undefined, textSize: number) => {
-  const points = toNumber(find(element, 'a:spcPts')?.attributes.val)
+  const points = toNumber(childOf(element, 'a:spcPts')?.attributes.val)
   if (points !== undefined) return Math.max(0, pointsToPx(points))
-  return Math.max(0, (toFraction(find(element, 'a:spcPct')?.attributes.val) ?? 0) * textSize)
+  return Math.max(0, (toFraction(childOf(element, 'a:spcPct')?.attributes.val) ?? 0) * textSize)
 }
 
 const lineHeight = ({ sources, styles }: ParagraphStyle) => {
   const element = firstChild(sources, 'a:lnSpc')
-  const points = toNumber(find(element, 'a:spcPts')?.attributes.val)
+  const points = toNumber(childOf(element, 'a:spcPts')?.attributes.val)
   if (points) return px(pointsToPx(points))
-  const share = toFraction(find(element, 'a:spcPct')?.attributes.val) || 1
+  const share = toFraction(childOf(element, 'a:spcPct')?.attributes.val) || 1
   return String(Math.round(share * styles.lineScale * singleLine * 1000) / 1000)
 }
 
@@ -69,15 +69,15 @@ const renderRun = (run: XmlElement, style: ParagraphStyle) => {
   if (run.name === 'a:br') return renderText('\n', propertiesOf(run), style)
   const isSlideNumber = run.name === 'a:fld' && run.attributes.type?.toLowerCase() === 'slidenum'
   const { displayNumber } = style.styles.scene.context
-  const text = isSlideNumber ? String(displayNumber) : (find(run, 'a:t')?.text ?? '')
+  const text = isSlideNumber ? String(displayNumber) : textOf(childOf(run, 'a:t'))
   return text && renderText(text, propertiesOf(run), style, isSlideNumber ? " data-pptx-field='slidenum'" : '')
 }
 
 const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyles) => {
-  const style = paragraphStyleOf(find(paragraph, 'a:pPr'), styles)
-  const runs = paragraph.children.filter(({ name }) => name === 'a:r' || name === 'a:fld' || name === 'a:br')
+  const style = paragraphStyleOf(childOf(paragraph, 'a:pPr'), styles)
+  const runs = elementsOf(paragraph).filter(({ name }) => name === 'a:r' || name === 'a:fld' || name === 'a:br')
   const texts = runs.filter(({ name }) => name !== 'a:br')
-  const end = find(paragraph, 'a:endParaRPr')
+  const end = childOf(paragraph, 'a:endParaRPr')
   const firstText = runs.find(({ name }) => name === 'a:r')
   const sizes = texts.length ? texts.map(run => runFontSize(propertiesOf(run), style)) : [runFontSize(end, style)]
   const rightToLeft = firstAttribute(style.sources, 'rtl') === '1'
@@ -101,12 +101,12 @@ const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyle
 
 /** The paragraphs of a text body as markup; empty without any. */
 export const renderTextBody = (body: XmlElement | undefined, styles: TextStyles): string =>
-  findAll(body, 'a:p')
+  elementsOf(body, 'a:p')
     .map((paragraph, index) => renderParagraph(paragraph, index, styles))
     .join('')
 
 /** Whether a text body holds anything to read. */
 export const hasText = (body: XmlElement | undefined) =>
-  findAll(body, 'a:p').some(paragraph =>
-    paragraph.children.some(run => run.name === 'a:fld' || (run.name === 'a:r' && find(run, 'a:t')?.text)),
+  elementsOf(body, 'a:p').some(paragraph =>
+    elementsOf(paragraph).some(run => run.name === 'a:fld' || (run.name === 'a:r' && textOf(childOf(run, 'a:t')))),
   )

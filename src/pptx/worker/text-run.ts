@@ -10,7 +10,7 @@ import { px } from './placement'
 import type { Scene } from './scene'
 import { firstAttribute, firstNumber, type ParagraphStyle } from './text-style'
 import { emuToPx, pointsToPx } from './units'
-import { find, isTrueFlag, type XmlElement } from './xml'
+import { childOf, isTrueFlag, type XmlElement } from './xml'
 
 /** The properties that decide about a run, its own first. */
 const runSources = (properties: XmlElement | undefined, { runDefaults, styles }: ParagraphStyle) => [
@@ -79,10 +79,10 @@ const capsCss: Readonly<Record<string, string>> = {
 /** Outline, glow and shadow of letters. */
 const effectsCss = (properties: XmlElement | undefined, fill: Fill | undefined, { styles }: ParagraphStyle) => {
   const { scene } = styles
-  const outline = readLine(find(properties, 'a:ln'), scene)
+  const outline = readLine(childOf(properties, 'a:ln'), scene)
   const outlineColor = outline && mainColor(outline.fill)
-  const effects = find(properties, 'a:effectLst')
-  const glow = find(effects, 'a:glow')
+  const effects = childOf(properties, 'a:effectLst')
+  const glow = childOf(effects, 'a:glow')
   const glowColor = resolveColor(glow, scene.context.palette)
   const shadow = readShadow(effects, scene)
   const shadows = [
@@ -104,7 +104,7 @@ const fillTextCss = (fill: Fill | undefined) => {
 }
 
 const highlightCss = (properties: XmlElement | undefined, { styles }: ParagraphStyle) => {
-  const color = resolveColor(find(properties, 'a:highlight'), styles.scene.context.palette)
+  const color = resolveColor(childOf(properties, 'a:highlight'), styles.scene.context.palette)
   return color ? `background-color:${color};` : ''
 }
 
@@ -148,7 +148,7 @@ const runCss = (properties: XmlElement | undefined, text: string, style: Paragra
 
 /** The address behind a run, if it is one that a reader may follow from a document. */
 const findLink = (properties: XmlElement | undefined, { styles }: ParagraphStyle) => {
-  const click = find(properties, 'a:hlinkClick')
+  const click = childOf(properties, 'a:hlinkClick')
   const target = styles.scene.part.relationships.get(click?.attributes['r:id'] ?? '')?.target
   const address = target?.replace(/[\x00-\x20\x7f-\x9f]/g, '')
   return address && /^(?:https?|mailto|tel):/i.test(address) ? { address, tip: click?.attributes.tooltip } : undefined

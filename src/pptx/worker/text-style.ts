@@ -3,7 +3,7 @@
 
 import type { Placeholder } from './placeholders'
 import type { Scene } from './scene'
-import { find, isElement, numberOf, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, isElement, numberOf, toNumber, type XmlElement } from './xml'
 
 export interface TextStyles {
   scene: Scene
@@ -29,13 +29,13 @@ export const styleListsOf = (
   placeholder: Placeholder | undefined,
   { context }: Scene,
 ): TextStyles['lists'] => {
-  const masterStyles = find(context.master?.root, 'p:txStyles')
+  const masterStyles = childOf(context.master?.root, 'p:txStyles')
   return [
-    find(body, 'a:lstStyle'),
-    ...(placeholder?.models ?? []).map(model => find(model, 'p:txBody', 'a:lstStyle')),
-    placeholder && find(masterStyles, masterStyleName(placeholder.type)),
+    childOf(body, 'a:lstStyle'),
+    ...(placeholder?.models ?? []).map(model => childOf(model, 'p:txBody', 'a:lstStyle')),
+    placeholder && childOf(masterStyles, masterStyleName(placeholder.type)),
     context.deck.defaultTextStyle,
-    placeholder ? undefined : find(masterStyles, 'p:otherStyle'),
+    placeholder ? undefined : childOf(masterStyles, 'p:otherStyle'),
   ]
 }
 
@@ -53,9 +53,9 @@ export interface ParagraphStyle {
 
 export const paragraphStyleOf = (own: XmlElement | undefined, styles: TextStyles): ParagraphStyle => {
   const level = Math.min(9, Math.max(1, (numberOf(own, 'lvl') ?? 0) + 1))
-  const levels = styles.lists.map(list => find(list, `a:lvl${level}pPr`))
+  const levels = styles.lists.map(list => childOf(list, `a:lvl${level}pPr`))
   const defaults = (elements: (XmlElement | undefined)[]) =>
-    elements.map(element => find(element, 'a:defRPr')).filter(isElement)
+    elements.map(element => childOf(element, 'a:defRPr')).filter(isElement)
   return {
     styles,
     own,
@@ -74,7 +74,7 @@ export const firstAttribute = (sources: XmlElement[], name: string) => {
 /** The first child that any source holds, of one name or several. */
 export const firstChild = (sources: XmlElement[], ...names: string[]) => {
   for (const source of sources) {
-    const child = source.children.find(({ name }) => names.includes(name))
+    const child = elementsOf(source).find(({ name }) => names.includes(name))
     if (child) return child
   }
   return undefined

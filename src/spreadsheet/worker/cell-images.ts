@@ -2,13 +2,13 @@
 import type { WorkbookPackage } from './package'
 import type { CellPicture, CellRecord, SheetRow } from './sheet'
 import {
-  findChild,
-  findChildren,
-  findDescendant,
-  findDescendants,
+  childOf,
+  elementsOf,
+  findElement,
+  findElements,
   numberAttribute,
   relationshipId,
-  textContent,
+  textOf,
   type XmlElement,
 } from './xml'
 
@@ -22,13 +22,13 @@ const richValueType = 'XLRICHVALUE'
 
 /** The rich value at each place of the value metadata, with holes. */
 const readRichValueMetadata = (metadata: XmlElement | undefined) => {
-  const types = findChildren(findChild(metadata, 'metadataTypes'), 'metadataType')
-  const typeNumber = types.findIndex(type => type.attributes.get('name') === richValueType) + 1
-  const future = findChildren(metadata, 'futureMetadata').find(list => list.attributes.get('name') === richValueType)
+  const types = elementsOf(childOf(metadata, 'metadataTypes'), 'metadataType')
+  const typeNumber = types.findIndex(type => type.attributes.name === richValueType) + 1
+  const future = elementsOf(metadata, 'futureMetadata').find(list => list.attributes.name === richValueType)
   if (!typeNumber || !future) return []
-  const values = findChildren(future, 'bk').map(block => numberAttribute(findDescendant(block, 'rvb'), 'i'))
-  return findChildren(findChild(metadata, 'valueMetadata'), 'bk').map(block => {
-    const record = findChildren(block, 'rc').find(candidate => numberAttribute(candidate, 't') === typeNumber)
+  const values = elementsOf(future, 'bk').map(block => numberAttribute(findElement(block, 'rvb'), 'i'))
+  return elementsOf(childOf(metadata, 'valueMetadata'), 'bk').map(block => {
+    const record = elementsOf(block, 'rc').find(candidate => numberAttribute(candidate, 't') === typeNumber)
     return values[numberAttribute(record, 'v') ?? -1]
   })
 }
@@ -42,16 +42,16 @@ const readRichValuePictures = (archive: WorkbookPackage, partOf: (type: string) 
     '/richvaluerel',
   ].map(partOf)
   if (!metadata || !values || !structures || !links) return pictures
-  const kinds = findChildren(archive.readPartXml(structures), 's').map(structure => ({
-    isPicture: structure.attributes.get('t') === '_localImage',
-    place: findChildren(structure, 'k').findIndex(key => key.attributes.get('n')?.endsWith('LocalImageIdentifier')),
+  const kinds = elementsOf(archive.readPartXml(structures), 's').map(structure => ({
+    isPicture: structure.attributes.t === '_localImage',
+    place: elementsOf(structure, 'k').findIndex(key => key.attributes.n?.endsWith('LocalImageIdentifier')),
   }))
   const relationships = archive.readPartRelationships(links)
-  const ids = findChildren(archive.readPartXml(links), 'rel').map(link => relationshipId(link))
-  const byRichValue = findChildren(archive.readPartXml(values), 'rv').map((value): Picture | undefined => {
+  const ids = elementsOf(archive.readPartXml(links), 'rel').map(link => relationshipId(link))
+  const byRichValue = elementsOf(archive.readPartXml(values), 'rv').map((value): Picture | undefined => {
     const kind = kinds[numberAttribute(value, 's') ?? -1]
     if (!kind?.isPicture || kind.place < 0) return undefined
-    const id = ids[Number(textContent(findChildren(value, 'v')[kind.place]) || -1)]
+    const id = ids[Number(textOf(elementsOf(value, 'v')[kind.place]) || -1)]
     const target = relationships.find(relationship => relationship.id === id)?.target
     const picture = target && archive.readPicture(target)
     return picture ? { id: id!, ...picture } : undefined
@@ -67,10 +67,10 @@ const readNamedPictures = (archive: WorkbookPackage, path: string | undefined) =
   const pictures = new Map<string, Picture>()
   if (!path) return pictures
   const relationships = archive.readPartRelationships(path)
-  for (const image of findDescendants(archive.readPartXml(path), 'cellImage')) {
-    const id = findDescendant(image, 'cNvPr')?.attributes.get('name')
-    const blip = findDescendant(image, 'blip')
-    const link = blip && (relationshipId(blip, 'embed') ?? blip.attributes.get('embed'))
+  for (const image of findElements(archive.readPartXml(path), 'cellImage')) {
+    const id = findElement(image, 'cNvPr')?.attributes.name
+    const blip = findElement(image, 'blip')
+    const link = blip && (relationshipId(blip, 'embed') ?? blip.attributes.embed)
     const target = relationships.find(relationship => relationship.id === link)?.target
     const picture = target && archive.readPicture(target)
     if (id && picture) pictures.set(id, { id, ...picture })

@@ -4,13 +4,13 @@ import { parseCellRange } from './cell-address'
 import { downsampleWithGaps } from './downsample'
 import { type CellRange, maxRows } from './sheet'
 import {
-  findChild,
-  findChildren,
-  findDescendant,
-  findDescendants,
+  childOf,
+  elementsOf,
+  findElement,
+  findElements,
   numberAttribute,
   readVal,
-  textContent,
+  textOf,
   type XmlElement,
 } from './xml'
 
@@ -75,10 +75,10 @@ export const parseChartRange = (formula: string): ChartRange | undefined => {
 const readIndex = (text: string | undefined) => (/^\s*\+?\d+\s*$/.test(text ?? '') ? Number(text) : -1)
 
 const readPoints = (source: XmlElement) => {
-  const points = findChildren(source, 'pt')
-    .map(point => [readIndex(point.attributes.get('idx')), textContent(findChild(point, 'v'))] as const)
+  const points = elementsOf(source, 'pt')
+    .map(point => [readIndex(point.attributes.idx), textOf(childOf(point, 'v'))] as const)
     .filter(([index]) => index >= 0 && index < maxPoints)
-  const declared = readIndex(readVal(findChild(source, 'ptCount')))
+  const declared = readIndex(readVal(childOf(source, 'ptCount')))
   const length = points.reduce((longest, [index]) => Math.max(longest, index + 1), Math.min(declared, maxPoints))
   const texts = new Array<string>(Math.max(0, length)).fill('')
   for (const [index, text] of points) texts[index] = text
@@ -87,45 +87,45 @@ const readPoints = (source: XmlElement) => {
 
 /** The texts of a data element: its own, those that were stored with its reference, else those of the cells. */
 const readChartValues = async (element: XmlElement | undefined, readReference: ReadReference, asShown = true) => {
-  const literal = findChild(element, 'strLit') ?? findChild(element, 'numLit')
+  const literal = childOf(element, 'strLit') ?? childOf(element, 'numLit')
   if (literal) return readPoints(literal)
-  const reference = ['strRef', 'numRef', 'multiLvlStrRef'].map(name => findChild(element, name)).find(found => found)
-  const cache = reference?.children.find(({ name }) => name.endsWith('Cache'))
-  const texts = cache ? readPoints(findChild(cache, 'lvl') ?? cache) : []
+  const reference = ['strRef', 'numRef', 'multiLvlStrRef'].map(name => childOf(element, name)).find(found => found)
+  const cache = elementsOf(reference).find(({ name }) => name.endsWith('Cache'))
+  const texts = cache ? readPoints(childOf(cache, 'lvl') ?? cache) : []
   if (texts.length) return texts
-  const range = parseChartRange(textContent(findDescendant(element, 'f')))
+  const range = parseChartRange(textOf(findElement(element, 'f')))
   return range ? readReference(range, asShown) : []
 }
 
 const readChartText = async (element: XmlElement | undefined, readReference: ReadReference) => {
   if (!element) return ''
-  const referenced = await readChartValues(findChild(element, 'tx') ?? element, readReference)
+  const referenced = await readChartValues(childOf(element, 'tx') ?? element, readReference)
   if (referenced.length) return referenced.join(' ').trim()
-  const texts = findDescendants(element, 't').map(text => textContent(text).trim())
-  return texts.filter(Boolean).join(' ') || textContent(findDescendant(element, 'v')).trim()
+  const texts = findElements(element, 't').map(text => textOf(text).trim())
+  return texts.filter(Boolean).join(' ') || textOf(findElement(element, 'v')).trim()
 }
 
 const readColor = (properties: XmlElement | undefined) => {
-  const fill = findDescendant(properties, 'solidFill')
-  const direct = readVal(findDescendant(fill, 'srgbClr')) ?? ''
+  const fill = findElement(properties, 'solidFill')
+  const direct = readVal(findElement(fill, 'srgbClr')) ?? ''
   if (/^[\da-f]{6}$/i.test(direct)) return `#${direct}`
-  return schemeColors[readVal(findDescendant(fill, 'schemeClr')) ?? '']
+  return schemeColors[readVal(findElement(fill, 'schemeClr')) ?? '']
 }
 
 const readLook = (series: XmlElement): Partial<ChartSeries> => {
-  const properties = findChild(series, 'spPr')
-  const line = findChild(properties, 'ln')
+  const properties = childOf(series, 'spPr')
+  const line = childOf(properties, 'ln')
   const width = numberAttribute(line, 'w') ?? 0
-  const dash = readVal(findChild(line, 'prstDash'))
+  const dash = readVal(childOf(line, 'prstDash'))
   const color = readColor(properties)
-  const marker = findChild(series, 'marker')
-  const size = numberAttribute(findChild(marker, 'size'), 'val') ?? 0
-  const symbol = readVal(findChild(marker, 'symbol')) ?? 'auto'
+  const marker = childOf(series, 'marker')
+  const size = numberAttribute(childOf(marker, 'size'), 'val') ?? 0
+  const symbol = readVal(childOf(marker, 'symbol')) ?? 'auto'
   return {
     ...(color && { color }),
     ...(width > 0 && { lineWidth: width / emuPerPixel }),
     ...(dash && { lineDash: dash }),
-    ...(line && { lineVisible: !findChild(line, 'noFill') }),
+    ...(line && { lineVisible: !childOf(line, 'noFill') }),
     ...(marker && { marker: { symbol, ...(size > 0 && { size }) } }),
   }
 }
@@ -154,7 +154,7 @@ const readChartSeries = async (
   blanks: string,
   readReference: ReadReference,
 ): Promise<ChartSeries> => {
-  const child = (...names: string[]) => names.map(name => findChild(series, name)).find(found => found)
+  const child = (...names: string[]) => names.map(name => childOf(series, name)).find(found => found)
   const name = await readChartText(child('tx'), readReference)
   const categories = await readChartValues(child('cat', 'xVal'), readReference)
   const texts = await readChartValues(child('val', 'yVal'), readReference, false)
@@ -178,7 +178,7 @@ const readChartSeries = async (
 /** Text sizes are hundredths of a point. */
 const readFontSize = (...owners: (XmlElement | undefined)[]) => {
   for (const owner of owners) {
-    const size = findDescendant(findChild(owner, 'txPr'), 'defRPr')?.attributes.get('sz') ?? ''
+    const size = findElement(childOf(owner, 'txPr'), 'defRPr')?.attributes.sz ?? ''
     if (/^\d+$/.test(size) && Number(size) >= 100 && Number(size) <= 400_000) return Number(size) / 75
   }
   return undefined
@@ -189,35 +189,31 @@ export const readChartModel = async (
   space: XmlElement | undefined,
   readReference: ReadReference,
 ): Promise<ChartModel | undefined> => {
-  const chart = findDescendant(space, 'chart')
-  const plot = findDescendant(chart, 'plotArea')
-  const group = plot?.children.find(({ name }) => groupTypes[name])
+  const chart = findElement(space, 'chart')
+  const plot = findElement(chart, 'plotArea')
+  const group = elementsOf(plot).find(({ name }) => groupTypes[name])
   if (!group) return undefined
   const type = groupTypes[group.name]!
-  const [legend, categoryAxis, valueAxis] = [
-    findChild(chart, 'legend'),
-    findChild(plot, 'catAx'),
-    findChild(plot, 'valAx'),
-  ]
-  const blanks = readVal(findChild(chart, 'dispBlanksAs')) ?? 'gap'
+  const [legend, categoryAxis, valueAxis] = [childOf(chart, 'legend'), childOf(plot, 'catAx'), childOf(plot, 'valAx')]
+  const blanks = readVal(childOf(chart, 'dispBlanksAs')) ?? 'gap'
   const series: ChartSeries[] = []
-  for (const [index, element] of findChildren(group, 'ser').entries()) {
+  for (const [index, element] of elementsOf(group, 'ser').entries()) {
     const read = await readChartSeries(element, index, blanks, readReference)
     series.push(lineTypes.includes(type) ? thinSeries(read) : read)
   }
   const optional: Partial<ChartModel> = {
-    title: await readChartText(findChild(chart, 'title'), readReference),
-    categoryAxisTitle: await readChartText(findChild(categoryAxis, 'title'), readReference),
-    valueAxisTitle: await readChartText(findChild(valueAxis, 'title'), readReference),
+    title: await readChartText(childOf(chart, 'title'), readReference),
+    categoryAxisTitle: await readChartText(childOf(categoryAxis, 'title'), readReference),
+    valueAxisTitle: await readChartText(childOf(valueAxis, 'title'), readReference),
     categoryAxisFontSize: readFontSize(categoryAxis, space),
     valueAxisFontSize: readFontSize(valueAxis, space),
-    grouping: readVal(findChild(group, 'grouping')),
-    scatterStyle: readVal(findChild(group, 'scatterStyle')),
-    legendPosition: legend && (legendPositions[readVal(findChild(legend, 'legendPos')) ?? ''] ?? 'bottom'),
+    grouping: readVal(childOf(group, 'grouping')),
+    scatterStyle: readVal(childOf(group, 'scatterStyle')),
+    legendPosition: legend && (legendPositions[readVal(childOf(legend, 'legendPos')) ?? ''] ?? 'bottom'),
   }
   return {
     type,
-    barDirection: readVal(findChild(group, 'barDir')) === 'bar' ? 'bar' : 'column',
+    barDirection: readVal(childOf(group, 'barDir')) === 'bar' ? 'bar' : 'column',
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
     series,
   }

@@ -1,5 +1,5 @@
 // Colours of a workbook: direct, from the theme with a tint, or from the old palette.
-import { numberAttribute, type XmlElement } from './xml'
+import { elementsOf, numberAttribute, type XmlElement } from './xml'
 
 /** A colour as a style refers to it, resolved as far as that can be done. */
 export interface ColorRef {
@@ -76,9 +76,9 @@ export interface ColorTables {
 export const readColor = (element: XmlElement | undefined, { theme, palette }: ColorTables): ColorRef => {
   const color: ColorRef = {}
   if (!element) return color
-  const auto = element.attributes.get('auto')
+  const auto = element.attributes.auto
   if (auto !== undefined) color.auto = auto === '1' || auto === 'true'
-  const rgb = element.attributes.get('rgb')
+  const rgb = element.attributes.rgb
   if (rgb && /^#?(?:[\da-f]{2})?[\da-f]{6}$/i.test(rgb)) color.rgb = rgb.slice(-6).toUpperCase()
   const indexed = numberAttribute(element, 'indexed')
   if (indexed !== undefined) {
@@ -111,10 +111,10 @@ const defaultTheme = 'FFFFFF 000000 E7E6E6 44546A 4472C4 ED7D31 A5A5A5 FFC000 5B
 
 /** The colours of a theme's scheme in the order of `ColorTables`. */
 export const readThemeColors = (scheme: XmlElement | undefined): string[] => {
-  const colors = new Map((scheme?.children ?? []).map(({ name, children }) => [name, children[0]?.attributes]))
+  const colors = new Map(elementsOf(scheme).map(slot => [slot.name, elementsOf(slot)[0]?.attributes]))
   return schemeOrder.map((name, index) => {
     const color = colors.get(name)
-    const digits = [color?.get('lastClr'), color?.get('val')].find(value => /^[\da-f]{6}$/i.test(value ?? ''))
+    const digits = [color?.lastClr, color?.val].find(value => /^[\da-f]{6}$/i.test(value ?? ''))
     return digits ?? defaultTheme[index]!
   })
 }

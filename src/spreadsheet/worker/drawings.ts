@@ -3,24 +3,25 @@ import { type ReadReference, readChartModel } from './charts'
 import type { WorkbookPackage } from './package'
 import type { AnchoredChart, AnchorMarker, DrawingAnchor, DrawingPicture } from './sheet'
 import {
-  findChild,
-  findDescendant,
-  findDescendants,
+  childOf,
+  elementsOf,
+  findElement,
+  findElements,
   numberAttribute,
   relationshipId,
-  textContent,
+  textOf,
   type XmlElement,
 } from './xml'
 
 const readMarker = (marker: XmlElement): AnchorMarker => {
-  const value = (name: string) => Number.parseInt(textContent(findChild(marker, name)), 10) || 0
+  const value = (name: string) => Number.parseInt(textOf(childOf(marker, name)), 10) || 0
   return { row: value('row'), col: value('col'), rowOff: value('rowOff'), colOff: value('colOff') }
 }
 
 const readDrawingAnchor = (anchor: XmlElement): DrawingAnchor => {
-  const [from, to, pos] = ['from', 'to', 'pos'].map(name => findChild(anchor, name))
+  const [from, to, pos] = ['from', 'to', 'pos'].map(name => childOf(anchor, name))
   // An object that is anchored by two cells keeps its size in its own transform only.
-  const ext = findChild(anchor, 'ext') ?? findDescendant(anchor, 'ext')
+  const ext = childOf(anchor, 'ext') ?? findElement(anchor, 'ext')
   const [cx, cy] = [numberAttribute(ext, 'cx'), numberAttribute(ext, 'cy')]
   return {
     ...(from && { from: readMarker(from) }),
@@ -34,8 +35,12 @@ const readDrawingAnchor = (anchor: XmlElement): DrawingAnchor => {
 const withoutFallbacks = (element: XmlElement): XmlElement => ({
   ...element,
   children: element.children
-    .flatMap(child => (child.name === 'AlternateContent' ? (findChild(child, 'Choice')?.children ?? []) : [child]))
-    .map(withoutFallbacks),
+    .flatMap(child =>
+      typeof child !== 'string' && child.name === 'AlternateContent'
+        ? (childOf(child, 'Choice')?.children ?? [])
+        : [child],
+    )
+    .map(child => (typeof child === 'string' ? child : withoutFallbacks(child))),
 })
 
 interface SheetDrawings {
@@ -58,20 +63,20 @@ export const readDrawing = async (
     const id = relationshipId(element, name)
     return relationships.find(relationship => relationship.id === id)
   }
-  const anchors = withoutFallbacks(root).children.filter(({ name }) => name.endsWith('Anchor'))
+  const anchors = elementsOf(withoutFallbacks(root)).filter(({ name }) => name.endsWith('Anchor'))
   for (const [index, element] of anchors.entries()) {
     const anchor = readDrawingAnchor(element)
-    for (const blip of findDescendants(element, 'blip')) {
+    for (const blip of findElements(element, 'blip')) {
       const target = targetOf(blip, 'embed')?.target
       const picture = target && archive.readPicture(target)
       if (picture) pictures.push({ id: relationshipId(blip, 'embed')!, ...picture, anchor })
     }
-    const reference = findDescendant(element, 'chart')
+    const reference = findElement(element, 'chart')
     const part = reference && targetOf(reference)
     if (!part?.type.endsWith('/chart')) continue
     const model = await readChartModel(archive.readPartXml(part.target), readReference)
     if (!model?.series.some(({ values }) => values.length)) continue
-    const name = findDescendant(element, 'cNvPr')?.attributes.get('name')
+    const name = findElement(element, 'cNvPr')?.attributes.name
     charts.push({ ...model, id: name || part.target || `chart-${index + 1}`, anchor })
   }
   return { pictures, charts }

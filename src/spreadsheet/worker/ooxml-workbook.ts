@@ -29,10 +29,10 @@ import { createWorksheetPart, type WorksheetPart, windowSize } from './worksheet
 import { type CellContext, readWorksheetRows } from './worksheet-rows'
 import {
   booleanAttribute,
-  findChild,
-  findChildren,
-  findDescendant,
-  findDescendants,
+  childOf,
+  elementsOf,
+  findElement,
+  findElements,
   numberAttribute,
   parseXml,
   relationshipId,
@@ -79,7 +79,7 @@ const parseHead = (head: string) => {
 
 const readColumns = (head: XmlElement | undefined, styleOf: (format: number) => CellStyle | undefined) => {
   const columns: (ColumnRecord | undefined)[] = []
-  for (const element of findChildren(findChild(head, 'cols'), 'col')) {
+  for (const element of elementsOf(childOf(head, 'cols'), 'col')) {
     const format = numberAttribute(element, 'style')
     const column: ColumnRecord = {
       width: numberAttribute(element, 'width'),
@@ -96,7 +96,7 @@ const readColumns = (head: XmlElement | undefined, styleOf: (format: number) => 
 const within = (value: number | undefined, most: number) => (value && value > 0 && value <= most ? value : undefined)
 
 const readLayout = (head: XmlElement | undefined, maximumDigitWidth: number) => {
-  const format = findChild(head, 'sheetFormatPr')
+  const format = childOf(head, 'sheetFormatPr')
   return {
     columnWidth: within(numberAttribute(format, 'defaultColWidth'), 255),
     rowHeightPt: within(numberAttribute(format, 'defaultRowHeight'), 409.5),
@@ -212,7 +212,7 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
     sheet.columns = readColumns(head, cells.styleOf)
     sheet.layout = readLayout(head, digitWidth)
     sheet.hidesGridLines =
-      booleanAttribute(findDescendant(findChild(head, 'sheetViews'), 'sheetView'), 'showGridLines') === false
+      booleanAttribute(findElement(childOf(head, 'sheetViews'), 'sheetView'), 'showGridLines') === false
     if (opened.isComplete && opened.size <= memoryPartSize) {
       memoryRows = readAllRows(opened, cells)
       opened.forgetRows()
@@ -311,11 +311,11 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
   const relationships = archive.readPartRelationships(path)
   const partOf = (type: string) => relationships.find(relationship => relationship.type.endsWith(type))?.target ?? ''
   const themePart = await tryReading('theme', undefined, () => archive.readPartXml(partOf('/theme')))
-  const theme = readThemeColors(findDescendant(themePart, 'clrScheme'))
+  const theme = readThemeColors(findElement(themePart, 'clrScheme'))
   const stylesPart = await tryReading('style', undefined, () => archive.readPartXml(partOf('/styles')))
   const styles = readStyles(stylesPart, theme)
   const cellStyles: (CellStyle | undefined)[] = []
-  const date1904 = booleanAttribute(findChild(workbook, 'workbookPr'), 'date1904') ?? false
+  const date1904 = booleanAttribute(childOf(workbook, 'workbookPr'), 'date1904') ?? false
 
   const findCell: FindCell = (name, row, column) => {
     const found = sheets.find(({ entry }) => entry.name.toLowerCase() === name.toLowerCase())
@@ -360,12 +360,12 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     },
   }
 
-  const sheets = findDescendants(workbook, 'sheet').flatMap(element => {
-    const name = element.attributes.get('name')
+  const sheets = findElements(workbook, 'sheet').flatMap(element => {
+    const name = element.attributes.name
     const id = relationshipId(element)
     const part = relationships.find(relationship => relationship.id === id)
     if (!name || !part?.type.endsWith('/worksheet') || !archive.has(part.target)) return []
-    const hidden = /hidden/i.test(element.attributes.get('state') ?? '')
+    const hidden = /hidden/i.test(element.attributes.state ?? '')
     return [createSheetEntry(name, hidden, part.target, context)]
   })
   return { sheets: sheets.map(({ entry }) => entry) }

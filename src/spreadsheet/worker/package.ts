@@ -4,7 +4,7 @@ import { BinaryReader } from '../../codecs/core/binary'
 import { tiffToPng } from '../../codecs/core/tiff'
 import { dataUrlFromBytes } from '../../codecs/core/utils'
 import { convertMetafileToSvg } from '../../codecs/core/vector'
-import { parseXml, type XmlElement } from './xml'
+import { elementsOf, parseXml, type XmlElement } from './xml'
 
 interface Entry {
   method: number
@@ -168,20 +168,20 @@ export const openPackage = (input: ArrayBuffer | Uint8Array) => {
   const readPartRelationships = (path: string): Relationship[] => {
     const folder = path.slice(0, path.lastIndexOf('/') + 1)
     const root = readPartXml(`${folder}_rels/${path.slice(folder.length)}.rels`)
-    return (root?.children ?? []).flatMap(({ name, attributes }) => {
-      const id = attributes.get('Id')
-      const target = attributes.get('Target')
-      if (name !== 'Relationship' || !id || !target || attributes.get('TargetMode') === 'External') return []
-      return [{ id, type: attributes.get('Type') ?? '', target: resolvePartTarget(path, target) }]
+    return elementsOf(root).flatMap(({ name, attributes }) => {
+      const id = attributes.Id
+      const target = attributes.Target
+      if (name !== 'Relationship' || !id || !target || attributes.TargetMode === 'External') return []
+      return [{ id, type: attributes.Type ?? '', target: resolvePartTarget(path, target) }]
     })
   }
 
   let contentTypes: Map<string, string> | undefined
   const readContentTypes = () => {
     const types = new Map<string, string>()
-    for (const { attributes } of readPartXml('[Content_Types].xml')?.children ?? []) {
-      const key = attributes.get('PartName') ?? `*.${attributes.get('Extension') ?? ''}`
-      const type = attributes.get('ContentType')
+    for (const { attributes } of elementsOf(readPartXml('[Content_Types].xml'))) {
+      const key = attributes.PartName ?? `*.${attributes.Extension ?? ''}`
+      const type = attributes.ContentType
       if (key && type) types.set(partKey(key), type)
     }
     return types

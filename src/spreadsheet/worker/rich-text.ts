@@ -2,7 +2,7 @@ import type { RichTextRun } from '../protocol'
 import { type ColorTables, INDEXED_PALETTE, readColor, resolveCellColor } from './colors'
 import { unescapeCharacters } from './shared-strings'
 import type { CellRecord } from './sheet'
-import { findChild, findChildren, numberAttribute, parseXml, readVal, textContent, type XmlElement } from './xml'
+import { childOf, elementsOf, numberAttribute, parseXml, readVal, textOf, type XmlElement } from './xml'
 
 const maxLength = 1_000_000
 const maxRuns = 10_000
@@ -14,10 +14,10 @@ const isOn = (element: XmlElement | undefined) =>
   element !== undefined && !/^(?:0|false|off|none)$/i.test(readVal(element) ?? '')
 
 const readRichTextRun = (run: XmlElement, colors: ColorTables): RichTextRun | undefined => {
-  const text = unescapeCharacters(textContent(findChild(run, 't')))
+  const text = unescapeCharacters(textOf(childOf(run, 't')))
   if (!text) return undefined
-  const properties = findChild(run, 'rPr')
-  const child = (name: string) => findChild(properties, name)
+  const properties = childOf(run, 'rPr')
+  const child = (name: string) => childOf(properties, name)
   const font = readVal(child('rFont'))
   const isBoxes = font?.trim().toLowerCase() === 'wingdings 2' && text.includes('£')
   const size = numberAttribute(child('sz'), 'val') ?? 0
@@ -45,7 +45,7 @@ const readRichTextRuns = (xml: string, theme: readonly string[]): RichTextRun[] 
     // The inside of an item may end with the end tags of what was around it.
     const start = xml.search(/<(?:\w+:)?r[\s>]/)
     const end = /^[\s\S]*<\/(?:\w+:)?r>/.exec(xml)?.[0].length ?? 0
-    const runs = findChildren(parseXml(`<si>${xml.slice(start, end)}</si>`), 'r')
+    const runs = elementsOf(parseXml(`<si>${xml.slice(start, end)}</si>`), 'r')
     if (runs.length > maxRuns) return undefined
     const read = runs.flatMap(run => readRichTextRun(run, { theme, palette: INDEXED_PALETTE }) ?? [])
     return read.length ? read : undefined

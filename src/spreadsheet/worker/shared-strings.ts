@@ -1,4 +1,4 @@
-import { decodeEntities } from './xml'
+import { decodeEntities } from '../../codecs/core/xml'
 
 /** A text of the workbook, with the markup of its runs when they differ in their looks. */
 interface SharedText {

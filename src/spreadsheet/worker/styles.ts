@@ -1,14 +1,6 @@
 // The styles part of an OOXML workbook: lists of fonts, fills, borders and formats that refer to each other by position.
 import { type ColorRef, type ColorTables, INDEXED_PALETTE, readColor } from './colors'
-import {
-  booleanAttribute,
-  findChild,
-  findChildren,
-  findDescendant,
-  numberAttribute,
-  readVal,
-  type XmlElement,
-} from './xml'
+import { booleanAttribute, childOf, elementsOf, findElement, numberAttribute, readVal, type XmlElement } from './xml'
 
 export interface FontRecord {
   name?: string
@@ -92,7 +84,7 @@ const compact = <Value extends object>(record: Value): Value =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Value
 
 const readFont = (font: XmlElement, colors: ColorTables): FontRecord => {
-  const child = (name: string) => findChild(font, name)
+  const child = (name: string) => childOf(font, name)
   const color = child('color')
   return compact({
     name: readVal(child('name') ?? child('rFont')),
@@ -107,30 +99,30 @@ const readFont = (font: XmlElement, colors: ColorTables): FontRecord => {
 }
 
 const readFill = (fill: XmlElement, colors: ColorTables): FillRecord => {
-  const pattern = findChild(fill, 'patternFill')
-  const gradient = findChild(fill, 'gradientFill')
-  const [foreground, background] = [findChild(pattern, 'fgColor'), findChild(pattern, 'bgColor')]
+  const pattern = childOf(fill, 'patternFill')
+  const gradient = childOf(fill, 'gradientFill')
+  const [foreground, background] = [childOf(pattern, 'fgColor'), childOf(pattern, 'bgColor')]
   return compact({
-    patternType: pattern?.attributes.get('patternType'),
+    patternType: pattern?.attributes.patternType,
     fgColor: foreground && readColor(foreground, colors),
     bgColor: background && readColor(background, colors),
-    gradient: gradient && findChildren(gradient, 'stop').map(stop => readColor(findChild(stop, 'color'), colors)),
+    gradient: gradient && elementsOf(gradient, 'stop').map(stop => readColor(childOf(stop, 'color'), colors)),
   })
 }
 
 const readBorder = (border: XmlElement, colors: ColorTables): BorderRecord => {
   const side = (...names: string[]): BorderSide | undefined => {
-    const element = names.map(name => findChild(border, name)).find(found => found)
-    const color = findChild(element, 'color')
-    return element && compact({ style: element.attributes.get('style'), color: color && readColor(color, colors) })
+    const element = names.map(name => childOf(border, name)).find(found => found)
+    const color = childOf(element, 'color')
+    return element && compact({ style: element.attributes.style, color: color && readColor(color, colors) })
   }
   return compact({ top: side('top'), right: side('right', 'end'), bottom: side('bottom'), left: side('left', 'start') })
 }
 
 const readAlignment = (alignment: XmlElement): AlignmentRecord =>
   compact({
-    horizontal: alignment.attributes.get('horizontal'),
-    vertical: alignment.attributes.get('vertical'),
+    horizontal: alignment.attributes.horizontal,
+    vertical: alignment.attributes.vertical,
     textRotation: numberAttribute(alignment, 'textRotation'),
     indent: numberAttribute(alignment, 'indent'),
     wrapText: booleanAttribute(alignment, 'wrapText'),
@@ -138,7 +130,7 @@ const readAlignment = (alignment: XmlElement): AlignmentRecord =>
   })
 
 const readXf = (xf: XmlElement): XfRecord => {
-  const alignment = findChild(xf, 'alignment')
+  const alignment = childOf(xf, 'alignment')
   return compact({
     numFmtId: numberAttribute(xf, 'numFmtId'),
     fontId: numberAttribute(xf, 'fontId'),
@@ -151,7 +143,7 @@ const readXf = (xf: XmlElement): XfRecord => {
 
 const readDxf = (dxf: XmlElement, colors: ColorTables): DxfRecord => {
   const part = <Value>(name: string, read: (element: XmlElement, colors: ColorTables) => Value) => {
-    const element = findChild(dxf, name)
+    const element = childOf(dxf, name)
     return element && read(element, colors)
   }
   const fill = part('fill', readFill)
@@ -166,11 +158,11 @@ const readDxf = (dxf: XmlElement, colors: ColorTables): DxfRecord => {
 }
 
 const readTableStyle = (style: XmlElement): TableStyleDef => ({
-  name: style.attributes.get('name') ?? '',
-  elements: findChildren(style, 'tableStyleElement')
+  name: style.attributes.name ?? '',
+  elements: elementsOf(style, 'tableStyleElement')
     .flatMap(element => {
       const dxfId = numberAttribute(element, 'dxfId')
-      const type = element.attributes.get('type')
+      const type = element.attributes.type
       return type && dxfId !== undefined
         ? [{ type, dxfId, size: Math.max(1, numberAttribute(element, 'size') ?? 1) }]
         : []
@@ -180,16 +172,13 @@ const readTableStyle = (style: XmlElement): TableStyleDef => ({
 
 /** Reads the part's root element; without one every list is empty. */
 export const readStyles = (root: XmlElement | undefined, theme: readonly string[]): WorkbookStyles => {
-  const list = (name: string) => findChild(root, name)?.children ?? []
-  const ownPalette = findDescendant(findChild(root, 'colors'), 'indexedColors')?.children
-  const palette = INDEXED_PALETTE.map((color, index) => ownPalette?.[index]?.attributes.get('rgb')?.slice(-6) ?? color)
+  const list = (name: string) => elementsOf(childOf(root, name))
+  const ownPalette = elementsOf(findElement(childOf(root, 'colors'), 'indexedColors'))
+  const palette = INDEXED_PALETTE.map((color, index) => ownPalette[index]?.attributes.rgb?.slice(-6) ?? color)
   const colors: ColorTables = { theme, palette }
   return {
     NumberFmt: new Map(
-      list('numFmts').map(format => [
-        numberAttribute(format, 'numFmtId') ?? -1,
-        format.attributes.get('formatCode') ?? '',
-      ]),
+      list('numFmts').map(format => [numberAttribute(format, 'numFmtId') ?? -1, format.attributes.formatCode ?? '']),
     ),
     Fonts: list('fonts').map(font => readFont(font, colors)),
     Fills: list('fills').map(fill => readFill(fill, colors)),
@@ -198,15 +187,13 @@ export const readStyles = (root: XmlElement | undefined, theme: readonly string[
     CellXf: list('cellXfs').map(readXf),
     CellStyles: list('cellStyles').map(style =>
       compact({
-        name: style.attributes.get('name') ?? '',
+        name: style.attributes.name ?? '',
         xfId: numberAttribute(style, 'xfId'),
         builtinId: numberAttribute(style, 'builtinId'),
       }),
     ),
     Dxfs: list('dxfs').map(dxf => readDxf(dxf, colors)),
-    TableStyles: findChildren(findChild(root, 'tableStyles'), 'tableStyle')
-      .slice(0, maxTableStyles)
-      .map(readTableStyle),
+    TableStyles: elementsOf(childOf(root, 'tableStyles'), 'tableStyle').slice(0, maxTableStyles).map(readTableStyle),
   }
 }
 

@@ -5,7 +5,7 @@ import type { Relationship, WorkbookPackage } from './package'
 import { type CellRange, maxColumns, maxRows } from './sheet'
 import { type DxfRecord, type FontRecord, normalFont, type WorkbookStyles } from './styles'
 import { builtInTableStyle, type TableStyleRule, type TableStyleRules } from './table-presets'
-import { booleanAttribute, findChild, numberAttribute, type XmlElement } from './xml'
+import { booleanAttribute, childOf, elementsOf, numberAttribute, type XmlElement } from './xml'
 
 interface DxfIds {
   header?: DxfRecord
@@ -48,17 +48,17 @@ const readTablePart = (
   theme: readonly string[],
   styles: WorkbookStyles,
 ): TableRecord | undefined => {
-  const range = parseCellRange(table?.attributes.get('ref') ?? '')
+  const range = parseCellRange(table?.attributes.ref ?? '')
   if (!table || !range || range.e.r >= maxRows) return undefined
-  const info = findChild(table, 'tableStyleInfo')
-  const name = info?.attributes.get('name') ?? ''
+  const info = childOf(table, 'tableStyleInfo')
+  const name = info?.attributes.name ?? ''
   const shows = (part: string) => booleanAttribute(info, `show${part}`) ?? false
   return {
     ...readDxfIds(table, styles),
     range,
     headerRows: numberAttribute(table, 'headerRowCount') ?? 1,
     totalsRows: numberAttribute(table, 'totalsRowCount') ?? (booleanAttribute(table, 'totalsRowShown') ? 1 : 0),
-    columns: (findChild(table, 'tableColumns')?.children ?? [])
+    columns: elementsOf(childOf(table, 'tableColumns'))
       .slice(0, maxTableColumns)
       .map(column => readDxfIds(column, styles)),
     show: {
