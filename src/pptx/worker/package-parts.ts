@@ -1,6 +1,7 @@
 // The parts of a presentation package and how they point to each other.
 
-import type { Archive } from './archive'
+import { relationshipsOf, resolvePartName } from '../../codecs/core/part-names'
+import type { ZipArchive } from '../../codecs/core/zip'
 import { childOf, elementsOf, parseXml, type XmlElement } from './xml'
 
 export interface RelationshipEntry {
@@ -20,32 +21,20 @@ export interface SourcePart {
   relationships: Relationships
 }
 
-const normalizePartPath = (path: string) => {
-  const kept: string[] = []
-  for (const segment of path.split('/')) {
-    if (segment === '..') kept.pop()
-    else if (segment && segment !== '.') kept.push(segment)
-  }
-  return kept.join('/')
-}
-
-const partDirectory = (path: string) => normalizePartPath(path).replace(/(^|\/)[^/]*$/, '')
-
 /** The path that a relationship of a part points to. Addresses and fragments stay as they are. */
 export const resolveRelationshipTarget = (sourcePath: string, target: string) => {
   if (!target || /^(?:[a-z][a-z\d+.-]*:|#)/i.test(target)) return target
-  return normalizePartPath(target.startsWith('/') ? target : `${partDirectory(sourcePath)}/${target}`)
+  return resolvePartName(sourcePath, target)
 }
 
-const relationshipsPartPath = (path: string) => {
-  const directory = partDirectory(path)
-  return `${directory && `${directory}/`}_rels/${path.slice(path.lastIndexOf('/') + 1)}.rels`
-}
+/** No part that a presentation needs as XML is larger unpacked. */
+const largestXml = 64 * 1024 * 1024
 
 /** A part's root element; undefined when it is missing or unreadable, which is never an error of the presentation. */
-export const readXmlPart = (archive: Archive, path: string): XmlElement | undefined => {
+export const readXmlPart = (archive: ZipArchive, path: string): XmlElement | undefined => {
   try {
-    return archive.has(path) ? parseXml(archive.text(path)) : undefined
+    const text = archive.text(path, largestXml)
+    return text === undefined ? undefined : parseXml(text)
   } catch {
     return undefined
   }
@@ -54,9 +43,9 @@ export const readXmlPart = (archive: Archive, path: string): XmlElement | undefi
 const typePrefix =
   /^http:\/\/(?:schemas\.openxmlformats\.org\/officeDocument\/2006|purl\.oclc\.org\/ooxml\/officeDocument|schemas\.microsoft\.com\/office\/2007)\/relationships\//
 
-const readRelationships = (archive: Archive, path: string): Relationships => {
+const readRelationships = (archive: ZipArchive, path: string): Relationships => {
   const relationships = new Map<string, RelationshipEntry>()
-  for (const { attributes } of elementsOf(readXmlPart(archive, relationshipsPartPath(path)), 'Relationship')) {
+  for (const { attributes } of elementsOf(readXmlPart(archive, relationshipsOf(path)), 'Relationship')) {
     if (!attributes.Id) continue
     relationships.set(attributes.Id, {
       type: (attributes.Type ?? '').replace(typePrefix, ''),
@@ -67,7 +56,7 @@ const readRelationships = (archive: Archive, path: string): Relationships => {
   return relationships
 }
 
-export const readSourcePart = (archive: Archive, path: string): SourcePart => ({
+export const readSourcePart = (archive: ZipArchive, path: string): SourcePart => ({
   path,
   root: readXmlPart(archive, path),
   relationships: readRelationships(archive, path),
@@ -83,7 +72,7 @@ export const targetOfType = (relationships: Relationships, type: string) => {
 const slideContentType = 'application/vnd.openxmlformats-officedocument.presentationml.slide+xml'
 
 /** The given slides in the order of the presentation's own list; those that it doesn't name come last. */
-const resolveSlideOrder = (archive: Archive, slides: string[]) => {
+const resolveSlideOrder = (archive: ZipArchive, slides: string[]) => {
   const path = 'ppt/presentation.xml'
   const relationships = readRelationships(archive, path)
   const listed = elementsOf(childOf(readXmlPart(archive, path), 'p:sldIdLst'), 'p:sldId')
@@ -93,7 +82,7 @@ const resolveSlideOrder = (archive: Archive, slides: string[]) => {
 }
 
 /** The paths of all slides, in the order in which they are shown. */
-export const readSlideList = (archive: Archive) => {
+export const readSlideList = (archive: ZipArchive) => {
   const slides = elementsOf(readXmlPart(archive, '[Content_Types].xml'), 'Override')
     .filter(({ attributes }) => attributes.ContentType === slideContentType)
     .map(({ attributes }) => (attributes.PartName ?? '').replace(/^\/+/, ''))

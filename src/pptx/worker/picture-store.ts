@@ -3,7 +3,7 @@
 import { tiffToPng } from '../../codecs/core/tiff'
 import { dataUrlFromBytes } from '../../codecs/core/utils'
 import { convertMetafileToSvg } from '../../codecs/core/vector'
-import type { Archive } from './archive'
+import type { ZipArchive } from '../../codecs/core/zip'
 import { resetJpegOrientation } from './jpeg-orientation'
 import { readPictureSize } from './picture-size'
 
@@ -62,20 +62,23 @@ const decodePicture = (bytes: Uint8Array, mimeType: string): { bytes: Uint8Array
   }
 }
 
+/** No picture, sound or film that a page can show is larger unpacked. */
+export const largestMedia = 256 * 1024 * 1024
+
 /** The bytes as a buffer of their own, which can be transferred. */
 export const bufferOf = (bytes: Uint8Array) =>
   (bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice()).buffer as ArrayBuffer
 
 /** With `separate`, pictures travel as bytes beside the slides; otherwise each slide carries its own as data URLs. */
-export const createPictureStore = (archive: Archive, { separate }: { separate: boolean }): PictureStore => {
+export const createPictureStore = (archive: ZipArchive, { separate }: { separate: boolean }): PictureStore => {
   const urls = new Map<string, string | undefined>()
   const sizes = new Map<string, ReturnType<typeof readPictureSize>>()
   let fresh: PictureEntry[] = []
 
   const load = (path: string) => {
     const mimeType = mimeTypeOf(fileExtension(path))
-    if (!mimeType.startsWith('image/') || !archive.has(path)) return undefined
-    const picture = decodePicture(archive.bytes(path), mimeType)
+    const bytes = mimeType.startsWith('image/') ? archive.bytes(path, largestMedia) : undefined
+    const picture = bytes && decodePicture(bytes, mimeType)
     if (!picture) return undefined
     const id = urls.size + 1
     const url = separate ? `pptx-picture:${id}` : dataUrlFromBytes(picture.bytes, picture.mimeType)

@@ -6,7 +6,7 @@ import { customGeometry, presetGeometry, threeDecimals } from './geometry'
 import { readLine } from './line'
 import { identityOf } from './non-visual'
 import { pictureEffectsCss, readPictureEffects } from './picture-effects'
-import { bufferOf, fileExtension, mimeTypeOf } from './picture-store'
+import { bufferOf, fileExtension, largestMedia, mimeTypeOf } from './picture-store'
 import { findPlaceholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { MediaEntry, Scene } from './scene'
@@ -61,13 +61,15 @@ const readMedia = (picture: XmlElement, { part, context }: Scene): MediaEntry | 
     const link = childOf(properties, `a:${kind}File`)?.attributes['r:link']
     const entry = part.relationships.get(link ?? '')
     const extension = fileExtension(entry?.target ?? '')
-    if (!entry || entry.external || !playable[kind].includes(extension) || !deck.archive.has(entry.target)) continue
+    if (!entry || entry.external || !playable[kind].includes(extension)) continue
+    const bytes = deck.archive.bytes(entry.target, largestMedia)
+    if (!bytes) continue
     const id = identityOf(picture).id ?? String(deck.nextId())
     return {
       id: `pptx-media-${number}-${id}-${kind}`,
       kind,
       mimeType: extension === 'ogg' ? `${kind}/ogg` : mimeTypeOf(extension),
-      buffer: bufferOf(deck.archive.bytes(entry.target)),
+      buffer: bufferOf(bytes),
     }
   }
   return undefined

@@ -1,12 +1,12 @@
 // Answers the page's one request: reads a presentation and sends it slide by slide.
 
 import { dataUrlFromBytes } from '../../codecs/core/utils'
+import { openZip, type ZipArchive } from '../../codecs/core/zip'
 import { createPptxDiagnosticError, type PptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
 import type { PptxReply, PptxRequest } from '../protocol'
-import { type Archive, openArchive } from './archive'
 import { createCssClasses } from './css-classes'
 import { readSlideList, readSourcePart, readXmlPart, type SourcePart } from './package-parts'
-import { createPictureStore } from './picture-store'
+import { createPictureStore, largestMedia } from './picture-store'
 import type { Deck } from './scene'
 import { processSlide } from './slide'
 import { pixelsPerEmu } from './units'
@@ -14,18 +14,18 @@ import { childOf, numberOf, toNumber } from './xml'
 
 type Post = (reply: PptxReply, transfer?: Transferable[]) => void
 
-const openPptxPackage = (data: ArrayBuffer | undefined): Archive => {
+const openPptxPackage = (data: ArrayBuffer | undefined): ZipArchive => {
   if (!(data?.byteLength !== undefined && data.byteLength >= 10)) {
     throw createPptxDiagnosticError('PPTX_FILE_EMPTY', 'read-zip', `byteLength=${data?.byteLength ?? 'unknown'}`)
   }
   try {
-    return openArchive(data)
+    return openZip(data)
   } catch (error) {
     throw createPptxDiagnosticError('PPTX_INVALID_ZIP', 'read-zip', error)
   }
 }
 
-const requirePart = (archive: Archive, path: string, ...[code, stage]: [PptxDiagnosticError['code'], string]) => {
+const requirePart = (archive: ZipArchive, path: string, ...[code, stage]: [PptxDiagnosticError['code'], string]) => {
   if (!archive.has(path)) throw createPptxDiagnosticError(code, stage, path)
 }
 
@@ -39,7 +39,7 @@ const largestSide = 51_206_400
 
 const slideSide = (emu: number | undefined, usual: number) => (emu && emu > 0 && emu <= largestSide ? emu : usual)
 
-const createDeck = (archive: Archive, options: PptxRequest['options']): Deck => {
+const createDeck = (archive: ZipArchive, options: PptxRequest['options']): Deck => {
   const presentation = readXmlPart(archive, 'ppt/presentation.xml')
   const size = childOf(presentation, 'p:sldSz')
   const extra = (side: 'width' | 'height') => toNumber(String(options.incSlide?.[side])) ?? 0
@@ -70,10 +70,10 @@ const createDeck = (archive: Archive, options: PptxRequest['options']): Deck => 
   }
 }
 
-const sendThumbnail = (archive: Archive, post: Post) => {
-  const path = 'docProps/thumbnail.jpeg'
-  if (!archive.has(path)) return
-  const [, base64] = dataUrlFromBytes(archive.bytes(path)).split(',')
+const sendThumbnail = (archive: ZipArchive, post: Post) => {
+  const picture = archive.bytes('docProps/thumbnail.jpeg', largestMedia)
+  if (!picture) return
+  const [, base64] = dataUrlFromBytes(picture).split(',')
   post({ type: 'pptx-thumb', data: base64, slide_num: -1 })
 }
 

@@ -1,6 +1,6 @@
 // What every renderer is handed: the presentation, the slide, and the place in it that is being drawn.
 
-import type { Archive } from './archive'
+import type { ZipArchive } from '../../codecs/core/zip'
 import type { ChartQueue } from './chart'
 import type { Palette } from './color'
 import type { CssClasses } from './css-classes'
@@ -19,7 +19,7 @@ export interface MediaEntry {
 
 /** One presentation while its slides are built. */
 export interface Deck {
-  archive: Archive
+  archive: ZipArchive
   /** Pixels of a slide. */
   size: { width: number; height: number }
   firstSlideNumber: number

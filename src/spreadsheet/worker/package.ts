@@ -1,17 +1,11 @@
 // The ZIP package of an OOXML workbook. Only its directory is read at once; parts are unpacked when they are asked for.
-import { Inflate, inflateSync } from 'fflate'
-import { BinaryReader } from '../../codecs/core/binary'
+import { Inflate } from 'fflate'
+import { partKey, relationshipsOf, resolvePartName } from '../../codecs/core/part-names'
 import { tiffToPng } from '../../codecs/core/tiff'
 import { dataUrlFromBytes } from '../../codecs/core/utils'
 import { convertMetafileToSvg } from '../../codecs/core/vector'
+import { openZip } from '../../codecs/core/zip'
 import { elementsOf, parseXml, type XmlElement } from './xml'
-
-interface Entry {
-  method: number
-  packedSize: number
-  size: number
-  headerOffset: number
-}
 
 export interface Relationship {
   id: string
@@ -22,73 +16,6 @@ export interface Relationship {
 
 /** What a part that is read whole may unpack to; only worksheets are larger, and they are read in pieces. */
 const maxPartSize = 512 * 1024 * 1024
-
-const findDirectory = (reader: BinaryReader) => {
-  const last = reader.length - 22
-  for (let at = last; at >= Math.max(0, last - 0xffff); at--) {
-    if (reader.u32(at) !== 0x06054b50) continue
-    // Archives with very many or very large files keep the true place in a second record.
-    const locator = at - 20
-    if (reader.u32(at + 16) === 0xffffffff && locator >= 0 && reader.u32(locator) === 0x07064b50) {
-      return reader.u64(reader.u64(locator + 8) + 48)
-    }
-    return reader.u32(at + 16)
-  }
-  throw new Error('The file is damaged: the end of its ZIP package is missing.')
-}
-
-/** Large sizes and offsets stand in an extra field, in this order, each only where its own field is full. */
-const readWideFields = (reader: BinaryReader, entry: Entry, from: number, end: number) => {
-  for (let at = from; at + 4 <= end; at += 4 + reader.u16(at + 2)) {
-    if (reader.u16(at) !== 1) continue
-    let field = at + 4
-    for (const key of ['size', 'packedSize', 'headerOffset'] as const) {
-      if (entry[key] !== 0xffffffff) continue
-      entry[key] = reader.u64(field)
-      field += 8
-    }
-  }
-}
-
-const partKey = (path: string) => path.replace(/\\/g, '/').replace(/^\/+/, '').toLowerCase()
-
-const readDirectory = (reader: BinaryReader) => {
-  const entries = new Map<string, Entry>()
-  let at = findDirectory(reader)
-  while (reader.u32(at) === 0x02014b50) {
-    const nameEnd = at + 46 + reader.u16(at + 28)
-    const extraEnd = nameEnd + reader.u16(at + 30)
-    const entry: Entry = {
-      method: reader.u16(at + 10),
-      packedSize: reader.u32(at + 20),
-      size: reader.u32(at + 24),
-      headerOffset: reader.u32(at + 42),
-    }
-    readWideFields(reader, entry, nameEnd, extraEnd)
-    const key = partKey(new TextDecoder().decode(reader.bytes.subarray(at + 46, nameEnd)))
-    if (!entries.has(key)) entries.set(key, entry)
-    at = extraEnd + reader.u16(at + 32)
-  }
-  return entries
-}
-
-const decodePart = (bytes: Uint8Array) => {
-  const [first, second] = bytes
-  const encoding =
-    first === 0xff && second === 0xfe ? 'utf-16le' : first === 0xfe && second === 0xff ? 'utf-16be' : 'utf-8'
-  return new TextDecoder(encoding).decode(bytes).trimStart()
-}
-
-/** The path that a relationship target means, seen from the part that names it. */
-const resolvePartTarget = (source: string, target: string) => {
-  const path = target.startsWith('/') ? target : `${source.slice(0, source.lastIndexOf('/') + 1)}${target}`
-  const segments: string[] = []
-  for (const segment of path.replace(/\\/g, '/').split('/')) {
-    if (segment === '..') segments.pop()
-    else if (segment && segment !== '.') segments.push(segment)
-  }
-  return segments.join('/')
-}
 
 const contentTypesByExtension: Record<string, string> = {
   bmp: 'image/bmp',
@@ -140,39 +67,19 @@ const toShownPicture = (bytes: Uint8Array, contentType: string): PackagePicture 
 
 /** Opens a package; paths compare without regard to case. Throws when its directory is missing. */
 export const openPackage = (input: ArrayBuffer | Uint8Array) => {
-  const reader = new BinaryReader(input)
-  const entries = readDirectory(reader)
-
-  const packedBytes = ({ headerOffset, packedSize }: Entry) => {
-    const start = headerOffset + 30 + reader.u16(headerOffset + 26) + reader.u16(headerOffset + 28)
-    return reader.bytes.subarray(start, start + packedSize)
-  }
-  const readBytes = (path: string) => {
-    const entry = entries.get(partKey(path))
-    if (!entry) return undefined
-    const packed = packedBytes(entry)
-    if (entry.method === 0) return packed
-    if (entry.method !== 8) throw new Error(`The part ${path} is packed in an unknown way.`)
-    if (entry.size > maxPartSize) throw new Error(`The part ${path} is too large.`)
-    // The size comes from the file; DEFLATE can't give more than this, so no more is set aside for it.
-    return inflateSync(packed, { out: new Uint8Array(Math.min(entry.size, packed.length * 1032 + 64)) })
-  }
-  const readText = (path: string) => {
-    const bytes = readBytes(path)
-    return bytes && decodePart(bytes)
-  }
+  const archive = openZip(input)
+  const readText = (path: string) => archive.text(path, maxPartSize)
   const readPartXml = (path: string): XmlElement | undefined => {
     const text = readText(path)
     return text ? parseXml(text) : undefined
   }
   const readPartRelationships = (path: string): Relationship[] => {
-    const folder = path.slice(0, path.lastIndexOf('/') + 1)
-    const root = readPartXml(`${folder}_rels/${path.slice(folder.length)}.rels`)
+    const root = readPartXml(relationshipsOf(path))
     return elementsOf(root).flatMap(({ name, attributes }) => {
       const id = attributes.Id
       const target = attributes.Target
       if (name !== 'Relationship' || !id || !target || attributes.TargetMode === 'External') return []
-      return [{ id, type: attributes.Type ?? '', target: resolvePartTarget(path, target) }]
+      return [{ id, type: attributes.Type ?? '', target: resolvePartName(path, target) }]
     })
   }
 
@@ -194,16 +101,15 @@ export const openPackage = (input: ArrayBuffer | Uint8Array) => {
 
   const pictures = new Map<string, PackagePicture | undefined>()
   const encodePicture = (path: string) => {
-    const bytes = readBytes(path)
+    const bytes = archive.bytes(path, maxPartSize)
     const contentType = contentTypeOf(path)
     return bytes && contentType?.startsWith('image/') ? toShownPicture(bytes, contentType) : undefined
   }
 
   return {
-    has: (path: string) => entries.has(partKey(path)),
-    sizeOf: (path: string) => entries.get(partKey(path))?.size ?? 0,
+    has: archive.has,
+    sizeOf: archive.sizeOf,
     readText,
-    readBytes,
     readPartXml,
     readPartRelationships,
     /** A picture part as data URI, made once however many cells and anchors show it. */
@@ -213,16 +119,16 @@ export const openPackage = (input: ArrayBuffer | Uint8Array) => {
     },
     /** Unpacks a part piece by piece: each call of the answer hands some bytes on, and says whether that was all. */
     streamPart(path: string, onBytes: (bytes: Uint8Array) => void) {
-      const entry = entries.get(partKey(path))
-      if (!entry) return undefined
-      const packed = packedBytes(entry)
+      const part = archive.packed(path)
+      if (!part) return undefined
+      const { bytes, isDeflated } = part
       const inflate = new Inflate(onBytes)
-      const step = entry.method === 0 ? 1 << 18 : 1 << 14
+      const step = isDeflated ? 1 << 14 : 1 << 18
       let at = 0
       return () => {
-        const piece = packed.subarray(at, (at += step))
-        const isLast = at >= packed.length
-        if (entry.method === 0) onBytes(piece)
+        const piece = bytes.subarray(at, (at += step))
+        const isLast = at >= bytes.length
+        if (!isDeflated) onBytes(piece)
         else if (piece.length || isLast) inflate.push(piece, isLast)
         return isLast
       }

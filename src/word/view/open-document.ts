@@ -1,6 +1,6 @@
 // OpenDocument texts and presentations as plain reading text, and what is said of RTF.
 
-import { strFromU8, unzipSync } from 'fflate'
+import { openZip } from '../../codecs/core/zip'
 import { translate } from '../../locales'
 import { attachErrorMessage, type FileRenderHandler, type ViewerOptions } from '../../viewer'
 import { openDocumentStyle } from './open-document-style'
@@ -21,9 +21,12 @@ const textsIn = (root: Document | Element, names: string[]) =>
     .map(element => textOf(element).replace(/\s+/g, ' ').trim())
     .filter(Boolean)
 
+/** No text that a page can show is larger unpacked. */
+const largestContent = 64 * 1024 * 1024
+
 const unpack = (buffer: ArrayBuffer, options: ViewerOptions) => {
   try {
-    return unzipSync(new Uint8Array(buffer), { filter: ({ name }) => name === 'content.xml' })['content.xml']
+    return openZip(buffer).text('content.xml', largestContent)
   } catch (error) {
     throw attachErrorMessage(error, translate(options, 'word.error.odfXmlParseFailed'))
   }
@@ -31,8 +34,8 @@ const unpack = (buffer: ArrayBuffer, options: ViewerOptions) => {
 
 const readContent = (buffer: ArrayBuffer, options: ViewerOptions) => {
   const content = unpack(buffer, options)
-  if (!content?.length) throw new Error(translate(options, 'word.error.missingOdfContent'))
-  const parsed = new DOMParser().parseFromString(strFromU8(content), 'application/xml')
+  if (!content) throw new Error(translate(options, 'word.error.missingOdfContent'))
+  const parsed = new DOMParser().parseFromString(content, 'application/xml')
   if (parsed.querySelector('parsererror')) throw new Error(translate(options, 'word.error.odfXmlParseFailed'))
   // Deleted text is kept apart from the text that it was taken out of.
   for (const changes of [...parsed.getElementsByTagName('text:tracked-changes')]) changes.remove()

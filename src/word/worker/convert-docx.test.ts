@@ -275,3 +275,14 @@ test.each([
 ])('%s is refused', (_what, document) => {
   expect(() => convert(document)).toThrow()
 })
+
+test('a picture that can’t be unpacked leaves its text readable', () => {
+  const picture = '<w:p><w:r><w:pict><v:shape><v:imagedata r:id="logo"/></v:shape></w:pict></w:r></w:p>'
+  const document = docxOf(picture + paragraph('still here'), {
+    files: { logo: ['image', 'media/logo.png', new Uint8Array(1000)] },
+  })
+  const name = 'word/media/logo.png'
+  const packed = strFromU8(document, true).indexOf(name) + name.length
+  document.fill(0xff, packed, packed + 4)
+  expect(paragraphsOf(document)).toContain('still here')
+})

@@ -41,8 +41,9 @@ const convert = (bytes: Uint8Array): Blob | undefined => {
 }
 
 /** Pictures that are damaged leave their place empty; the text around them still shows. */
-const convertSafely = (bytes: Uint8Array | undefined) => {
+const convertSafely = (read: () => Uint8Array | undefined) => {
   try {
+    const bytes = read()
     return bytes && convert(bytes)
   } catch {
     return undefined
@@ -55,7 +56,7 @@ export const createPictures = (parts: Parts, { externalResourcePolicy }: Convers
 
   const idOf = (name: string) => {
     if (ids.has(name)) return ids.get(name)
-    const data = convertSafely(parts.bytes(name))
+    const data = convertSafely(() => parts.bytes(name))
     const id = data && ids.size
     ids.set(name, id)
     if (data) fresh.push([id!, data])
