@@ -30,56 +30,94 @@ const wrapTabs = (paragraph: HTMLElement) => {
 
 interface MeasuredTab {
   tab: HTMLElement
-  /** Where it begins while all tabs are without width. */
+  /** Where it begins while it and all tabs after it are without width. */
   start: number
-  /** The text up to the next tab or the end of the line. */
+  /** Distance of its line from the top. */
+  line: number
+  /** Width of the text up to the next tab or the end of the line. */
   following: number
+  /** Whether that text has no room on the tab's line. */
+  isCut: boolean
 }
 
-const measure = ({ paragraph }: BuiltTabs, tabs: HTMLElement[], scale: number): MeasuredTab[] => {
+const widthOf = (boxes: DOMRect[]) =>
+  boxes.length ? Math.max(...boxes.map(({ right }) => right)) - Math.min(...boxes.map(({ left }) => left)) : 0
+
+const measure = (paragraph: HTMLElement, tabs: HTMLElement[], scale: number): MeasuredTab[] => {
   const range = paragraph.ownerDocument.createRange()
   const { left } = paragraph.getBoundingClientRect()
   return tabs.map((tab, index) => {
     range.setStartAfter(tab)
     if (tabs[index + 1]) range.setEndBefore(tabs[index + 1]!)
     else range.setEndAfter(paragraph.lastChild!)
-    const [first] = range.getClientRects()
-    const start = tab.getBoundingClientRect()
-    const isOnLine = first && Math.abs(first.bottom - start.bottom) < start.height
+    const own = tab.getBoundingClientRect()
+    const boxes = [...range.getClientRects()]
+    const onLine = (line: DOMRect) => boxes.filter(({ bottom }) => Math.abs(bottom - line.bottom) < own.height)
+    const isCut = boxes.length > 0 && !onLine(own).length
     return {
       tab,
-      start: (start.left - left) / scale,
-      following: isOnLine ? range.getBoundingClientRect().width / scale : 0,
+      start: (own.left - left) / scale,
+      line: own.top,
+      following: widthOf(onLine(isCut ? boxes[0]! : own)) / scale,
+      isCut,
     }
   })
 }
 
+interface PlacedTab {
+  tab: HTMLElement
+  /** Where it begins if the widths of the tabs before it have moved nothing to another line. */
+  position: number
+}
+
 /** Gives each tab the width that brings the text after it to the next stop. */
-const place = ({ tabs: { stops, interval, origin } }: BuiltTabs, measured: MeasuredTab[]) => {
+const place = ({ stops, interval, origin }: BuiltTabs['tabs'], measured: MeasuredTab[]) => {
   let shift = 0
-  for (const { tab, start, following } of measured) {
+  return measured.map(({ tab, start, line, following, isCut }, index): PlacedTab => {
+    if (line !== measured[index - 1]?.line) shift = 0
     const position = start + shift
     const stop = stops.find(candidate => candidate.position > position + 1)
     const next = origin + (Math.floor((position + 1 - origin) / interval) + 1) * interval
     const target = stop?.position ?? next
     // Numbers meet at their point; without looking for it, their ends do.
     const isAtEnd = /^(?:right|end|decimal)$/.test(stop?.align ?? '')
-    const before = isAtEnd ? following : stop?.align === 'center' ? following / 2 : 0
-    const width = Math.max(0, target - before - position)
+    const before = isAtEnd ? following : stop?.align === 'center' && !isCut ? following / 2 : 0
+    // What has to end at the stop takes its tab along to the next line, where this width brings it.
+    const width = Math.max(0, target - before - (isAtEnd && isCut ? 0 : position))
     tab.style.width = `${width}px`
     const leader = leaders[stop?.leader ?? '']
     if (leader) tab.style.borderBottom = `1px ${leader}`
     shift += width
-  }
+    return { tab, position }
+  })
 }
+
+/** The tabs of a paragraph from the first one that others have moved elsewhere. */
+const findMoved = (paragraph: HTMLElement, placed: PlacedTab[], scale: number) => {
+  if (placed.length < 2) return []
+  const { left } = paragraph.getBoundingClientRect()
+  const isMoved = ({ tab, position }: PlacedTab) =>
+    Math.abs((tab.getBoundingClientRect().left - left) / scale - position) > 1
+  const first = placed.slice(1).findIndex(isMoved)
+  return first < 0 ? [] : placed.slice(first + 1).map(({ tab }) => tab)
+}
+
+/** Every time text moves to another line, the tabs after it are set again; nobody misses those of still longer texts. */
+const mostRounds = 6
 
 /** Sets the tabs of paragraphs that stand on a page. All are measured before any changes the layout. */
 const setTabStops = (paragraphs: BuiltTabs[]) => {
   const sheet = paragraphs[0]?.paragraph.closest<HTMLElement>('section.docx')
   const scale = (sheet && sheet.getBoundingClientRect().width / sheet.offsetWidth) || 1
-  const wrapped = paragraphs.map(built => ({ built, tabs: wrapTabs(built.paragraph) }))
-  const measured = wrapped.map(({ built, tabs }) => ({ built, tabs: measure(built, tabs, scale) }))
-  for (const { built, tabs } of measured) place(built, tabs)
+  let open = paragraphs.map(built => ({ ...built, own: wrapTabs(built.paragraph) }))
+  for (let round = 0; open.length && round < mostRounds; round++) {
+    for (const tab of round ? open.flatMap(({ own }) => own) : []) tab.style.width = ''
+    const measured = open.map(built => ({ ...built, own: measure(built.paragraph, built.own, scale) }))
+    const placed = measured.map(built => ({ ...built, own: place(built.tabs, built.own) }))
+    open = placed
+      .map(built => ({ ...built, own: findMoved(built.paragraph, built.own, scale) }))
+      .filter(({ own }) => own.length)
+  }
 }
 
 /** Sets tabs at once, or when their paragraphs come near: to measure what nobody sees yet would lay it out. */
