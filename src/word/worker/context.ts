@@ -28,6 +28,8 @@ export interface DocumentContext {
   fontStack(names: readonly string[]): string
   /** Distance of the tab stops that paragraphs don't set themselves. */
   tabInterval: number
+  /** Whether the spaces of two neighbouring paragraphs add up. */
+  addsSpaces: boolean
   /** Since Word 2013 tables begin at the margin with their border, before that with their text. */
   isModernLayout: boolean
 }

@@ -185,14 +185,22 @@ test('what stands in the margin leaves the text beside it where it is', () => {
   expect([600, 2800, 9000].map(placeOf)).toEqual(['position:absolute', 'float:left', 'position:absolute'])
 })
 
-test('spaces between paragraphs add up, except among neighbours of a compact style', () => {
+test('the larger space stands between paragraphs, or both, but none among neighbours of a compact style', () => {
   const styles = '<w:style w:type="paragraph" w:styleId="L"><w:pPr><w:contextualSpacing/></w:pPr></w:style>'
   const spacing = '<w:spacing w:before="150" w:after="300"/>'
   const list = `<w:pStyle w:val="L"/>${spacing}`
   const body = [paragraph('a', spacing), paragraph('b', spacing), paragraph('c', list), paragraph('d', list)].join('')
-  const { pages, cssOf } = convert(docxOf(body, { parts: { styles } }))
-  const margins = find(pages, 'p').map(element => /margin:(\S+) 0 (\S+?);/.exec(cssOf(element))!.slice(1))
-  expect(margins).toEqual([
+  const marginsWith = (settings: string) => {
+    const { pages, cssOf } = convert(docxOf(body, { parts: { styles, settings } }))
+    return find(pages, 'p').map(element => /margin:(\S+) 0 (\S+?);/.exec(cssOf(element))!.slice(1))
+  }
+  expect(marginsWith('')).toEqual([
+    ['10px', '20px'],
+    ['20px', '20px'],
+    ['20px', '0px'],
+    ['0px', '20px'],
+  ])
+  expect(marginsWith('<w:compat><w:doNotUseHTMLParagraphAutoSpacing/></w:compat>')).toEqual([
     ['10px', '30px'],
     ['30px', '30px'],
     ['30px', '0px'],

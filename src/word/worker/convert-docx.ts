@@ -59,8 +59,10 @@ const createContext = (
   const families = new Map(
     elementsOf(related('fontTable'), 'w:font').map(font => [font.attributes['w:name'], childValue(font, 'w:family')]),
   )
-  const compatibility = elementsOf(childOf(settings, 'w:compat'), 'w:compatSetting')
-  const mode = compatibility.find(({ attributes }) => attributes['w:name'] === 'compatibilityMode')
+  const compatibility = childOf(settings, 'w:compat')
+  const mode = elementsOf(compatibility, 'w:compatSetting').find(
+    ({ attributes }) => attributes['w:name'] === 'compatibilityMode',
+  )
   // A page in a colour of its own stays as it is.
   const isDark = options.darkMode && !paperColor
   return {
@@ -77,6 +79,7 @@ const createContext = (
     textColor: isDark ? '#E3E3E3' : `#${textOn(paperColor ?? 'FFFFFF')}`,
     fontStack: createFontStacks(name => families.get(name)),
     tabInterval: Math.max(8, fromTwips(childValue(settings, 'w:defaultTabStop')) ?? 48),
+    addsSpaces: switchOf(compatibility, 'w:doNotUseHTMLParagraphAutoSpacing') ?? false,
     isModernLayout: (integer(mode?.attributes['w:val']) ?? 12) >= 15,
   }
 }

@@ -16,6 +16,8 @@ export interface ParagraphPlace {
   grid?: number | undefined
   /** The rest of a paragraph that a page break has cut. */
   isRest: boolean
+  /** Whether the spaces of two neighbours add up, instead of the larger one counting. */
+  addsSpaces: boolean
   textColor: string
 }
 
@@ -27,13 +29,14 @@ const spaceAfter = ({ spacing }: ParagraphFormat) =>
   spacing?.autoAfter ? automaticSpace : Math.max(0, spacing?.after ?? 0)
 
 /** The space between two paragraphs. */
-const gapBetween = (above: ParagraphFormat, below: ParagraphFormat) => {
+const gapBetween = (above: ParagraphFormat, below: ParagraphFormat, addsSpaces: boolean) => {
   const isSameStyle = (above.style ?? '') === (below.style ?? '')
   const after = above.isCompact && isSameStyle ? 0 : spaceAfter(above)
   const before = below.isCompact && isSameStyle ? 0 : spaceBefore(below)
-  if (!above.spacing?.autoAfter && !below.spacing?.autoBefore) return after + before
+  const isAutomatic = above.spacing?.autoAfter || below.spacing?.autoBefore
+  if (addsSpaces && !isAutomatic) return after + before
   const isOneList = above.numbering?.id && above.numbering.id === below.numbering?.id
-  return isOneList ? 0 : Math.max(after, before)
+  return isAutomatic && isOneList ? 0 : Math.max(after, before)
 }
 
 const visible = (border: Border | undefined) => (border && border.style !== 'none' ? border : undefined)
@@ -78,7 +81,7 @@ const alignments = lookup<string>({
 })
 
 /** Margins, borders and padding. Borders stand outside the text's edges, so they take their room from the margins. */
-const boxCss = (format: ParagraphFormat, { before, after, isRest, textColor }: ParagraphPlace) => {
+const boxCss = (format: ParagraphFormat, { before, after, isRest, addsSpaces, textColor }: ParagraphPlace) => {
   const { borders = {}, indent = {} } = format
   const joinsAbove = before !== undefined && sharesBox(format, before)
   const joinsBelow = after !== undefined && sharesBox(format, after)
@@ -91,8 +94,8 @@ const boxCss = (format: ParagraphFormat, { before, after, isRest, textColor }: P
   const room = (line: Border | undefined) => (line ? line.width + line.space : 0)
   const hasBox = hasFill(format) || Object.values(lines).some(Boolean)
   const hanging = hasBox ? (indent.left ?? 0) - boxStart(format) : 0
-  const above = isRest ? 0 : before ? gapBetween(before, format) : spaceBefore(format)
-  const below = after ? gapBetween(format, after) : spaceAfter(format)
+  const above = isRest ? 0 : before ? gapBetween(before, format, addsSpaces) : spaceBefore(format)
+  const below = after ? gapBetween(format, after, addsSpaces) : spaceAfter(format)
   return [
     // Neighbours share one gap, written below the upper and above the lower one: margins meet, they don't add up.
     `margin:${px(joinsAbove ? 0 : above)} 0 ${px(joinsBelow ? 0 : below)};`,

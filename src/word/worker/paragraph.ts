@@ -132,6 +132,7 @@ const buildParagraph = (inlines: Inline[], look: PieceLook, story: Story): PageE
     fontHeight: lineHeightOf(base.fonts?.ascii ?? base.fonts?.eastAsia),
     grid,
     isRest,
+    addsSpaces: context.addsSpaces,
     textColor: context.textColor,
   }
   const name = context.rules.classFor(paragraphCss(format, place) + inherited + frameCss(format, story))
