@@ -77,24 +77,38 @@ test('nothing stays behind', async () => {
   expect(context.registerExportAdapter).toHaveBeenLastCalledWith(null)
 })
 
-test('tabs reach their stops', async () => {
-  const tabs = '<w:tabs><w:tab w:val="center" w:pos="4500"/><w:tab w:val="right" w:pos="9000" w:leader="dot"/></w:tabs>'
-  const text = '<w:t>left</w:t><w:tab/><w:t>middle</w:t><w:tab/><w:t>right</w:t>'
-  await show(docxOf(`<w:p><w:pPr>${tabs}</w:pPr><w:r>${text}</w:r></w:p>`))
+/** Where a text of the first paragraph stands, from its start. */
+const placeOf = (text: string) => {
   const line = target.querySelector<HTMLElement>('article p')!
   const scale = findZoomProvider(target)!.getState().scale!
-  const boxOf = (text: string) => {
-    const walker = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
-    while (walker.nextNode()) if (walker.currentNode.nodeValue === text) break
-    const range = document.createRange()
-    range.selectNode(walker.currentNode)
-    const { left, right } = range.getBoundingClientRect()
-    const start = line.getBoundingClientRect().left
-    return { left: (left - start) / scale, right: (right - start) / scale }
-  }
-  expect((boxOf('middle').left + boxOf('middle').right) / 2).toBeCloseTo(300, 0)
-  expect(boxOf('right').right).toBeCloseTo(600, 0)
-  expect(line.textContent).toBe('left\tmiddle\tright')
+  const walker = document.createTreeWalker(line, NodeFilter.SHOW_TEXT)
+  while (walker.nextNode()) if (walker.currentNode.nodeValue === text) break
+  const range = document.createRange()
+  range.selectNode(walker.currentNode)
+  const { left, right } = range.getBoundingClientRect()
+  const start = line.getBoundingClientRect().left
+  return { left: (left - start) / scale, right: (right - start) / scale }
+}
+
+test.each(['left', 'center'])('tabs reach their stops in text that is aligned %s', async align => {
+  const tabs = '<w:tabs><w:tab w:val="center" w:pos="4500"/><w:tab w:val="right" w:pos="9000" w:leader="dot"/></w:tabs>'
+  const text = '<w:t>left</w:t><w:tab/><w:t>middle</w:t><w:tab/><w:t>right</w:t>'
+  const paper = '<w:sectPr><w:pgSz w:w="12000"/><w:pgMar w:left="1500" w:right="1500"/></w:sectPr>'
+  await show(docxOf(`<w:p><w:pPr>${tabs}<w:jc w:val="${align}"/></w:pPr><w:r>${text}</w:r></w:p>${paper}`))
+  const middle = placeOf('middle')
+  expect((middle.left + middle.right) / 2).toBeCloseTo(300, 0)
+  expect(placeOf('right').right).toBeCloseTo(600, 0)
+  expect(target.querySelector('article p')!.textContent).toBe('left\tmiddle\tright')
+})
+
+test.each([8, 9, 10, 11, 12, 13, 14, 15, 16])('a long entry of %i words ends in its page number', async count => {
+  const tabs =
+    '<w:tabs><w:tab w:val="right" w:pos="6000" w:leader="dot"/></w:tabs><w:ind w:left="1500" w:hanging="1500"/>'
+  const text = `<w:t>A-1.</w:t><w:tab/><w:t>${'parental '.repeat(count)}</w:t><w:tab/><w:t>27</w:t>`
+  const paper = '<w:sectPr><w:pgSz w:w="9000"/><w:pgMar w:left="1500" w:right="1500"/></w:sectPr>'
+  await show(docxOf(`<w:p><w:pPr>${tabs}</w:pPr><w:r>${text}</w:r></w:p>${paper}`))
+  // The paragraph's lines begin at its indent of 100 pixels.
+  expect(placeOf('27').right).toBeCloseTo(300, 0)
 })
 
 test('links within the document scroll to their target, in a shadow root too', async () => {

@@ -110,6 +110,8 @@ const setTabStops = (paragraphs: BuiltTabs[]) => {
   const sheet = paragraphs[0]?.paragraph.closest<HTMLElement>('section.docx')
   const scale = (sheet && sheet.getBoundingClientRect().width / sheet.offsetWidth) || 1
   let open = paragraphs.map(built => ({ ...built, own: wrapTabs(built.paragraph) }))
+  // Lines are filled from their start before they are aligned.
+  for (const { paragraph } of paragraphs) paragraph.style.textAlign = 'start'
   for (let round = 0; open.length && round < mostRounds; round++) {
     for (const tab of round ? open.flatMap(({ own }) => own) : []) tab.style.width = ''
     const measured = open.map(built => ({ ...built, own: measure(built.paragraph, built.own, scale) }))
@@ -118,6 +120,7 @@ const setTabStops = (paragraphs: BuiltTabs[]) => {
       .map(built => ({ ...built, own: findMoved(built.paragraph, built.own, scale) }))
       .filter(({ own }) => own.length)
   }
+  for (const { paragraph } of paragraphs) paragraph.style.textAlign = ''
 }
 
 /** Sets tabs at once, or when their paragraphs come near: to measure what nobody sees yet would lay it out. */
