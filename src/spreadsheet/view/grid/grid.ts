@@ -68,7 +68,9 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     frameRequest = 0
     if (!width || !height) return
     const frame = getFrame()
-    paintFrame(context, frame, strips.update(frame), selection.getArea())
+    const { drawn, isComplete } = strips.update(frame)
+    if (!isComplete) requestPaint()
+    paintFrame(context, frame, drawn, selection.getArea())
     if (resizeLine) {
       context.fillStyle = config.RESIZE_LINE_COLOR
       if (resizeLine.kind === 'column') context.fillRect(resizeLine.at - 1, 0, 2, height)

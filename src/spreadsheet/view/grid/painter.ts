@@ -32,8 +32,15 @@ const drawLine = (
     bar(width - thin, thin, from, to)
   } else if (style === 'solid') bar(0, width, from, to)
   else {
-    const [dash, gap] = style === 'dotted' ? [Math.max(1, width), Math.max(1, width)] : [width * 3 + 1, width * 2]
-    for (let at = from; at < to; at += dash + gap) bar(0, width, at, Math.min(at + dash, to))
+    context.strokeStyle = color
+    context.lineWidth = width
+    context.setLineDash(style === 'dotted' ? [Math.max(1, width), Math.max(1, width)] : [width * 3 + 1, width * 2])
+    const middle = start + width / 2
+    context.beginPath()
+    context.moveTo(isVertical ? middle : from, isVertical ? from : middle)
+    context.lineTo(isVertical ? middle : to, isVertical ? to : middle)
+    context.stroke()
+    context.setLineDash([])
   }
 }
 
