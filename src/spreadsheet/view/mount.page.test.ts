@@ -69,6 +69,14 @@ test('rows come while the reader scrolls, and a merged cell stays whole', async 
   expect(texts(find)).not.toContain('first 1')
 })
 
+test('a screen of thousands of cells fills up to its last one', async () => {
+  const line = (row: number) => Array.from({ length: 60 }, (_, column) => `${row}/${column}`).join(',')
+  const table = new TextEncoder().encode(Array.from({ length: 200 }, (_, row) => line(row)).join('\n'))
+  const { root, find } = await show(table.buffer, 'csv')
+  await findZoomProvider(root)!.setZoom(0.25)
+  await vi.waitFor(() => expect(texts(find)).toEqual(expect.arrayContaining(['0/0', '0/40', '80/0', '80/40'])), 10_000)
+})
+
 test('a search leads through all sheets and marks what it found', async () => {
   const { root, find } = await show(book)
   const search = findSearchProvider(root)!

@@ -250,8 +250,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       if (destroyed || sheet !== current) return
       state = opened
       fitOnce()
+      grid?.clear()
       layout()
-      grid!.clearSelection()
       grid!.scrollTo({ x: 0, y: 0 })
       moveOverlay()
       updateChrome()

@@ -204,7 +204,12 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       rows = settings.rows ?? rows
       layout()
     },
-    clearSelection: selection.clear,
+    /** Begins anew with other contents: nothing of the earlier ones shows or is selected any more. */
+    clear() {
+      selection.clear()
+      strips.clear()
+      requestPaint()
+    },
     /** Asks anew what the cells of these rows look like and say; without rows, all cells. */
     draw(firstRow?: number, endRow?: number) {
       strips.invalidate(firstRow, endRow)

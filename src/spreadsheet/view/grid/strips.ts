@@ -142,6 +142,7 @@ export const createStrips = (viewport: HTMLElement) => {
   }
 
   return {
+    clear,
     /** Has these rows worked out anew with the next drawings; until then the page keeps what it shows. */
     invalidate(firstRow = 0, endRow = Number.POSITIVE_INFINITY) {
       for (const strip of strips.values()) strip.isStale ||= strip.row >= firstRow && strip.row < endRow
