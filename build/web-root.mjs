@@ -12,6 +12,11 @@ export const scripts = [
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
   { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
   { from: 'src/word/worker/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
+  {
+    from: 'src/codecs/core/preset-shapes.ts',
+    to: 'office/vendor/docx/preset-shapes.js',
+    global: 'paxelPresetShapes',
+  },
   { from: 'src/pdf/worker/pdf.worker.ts', to: 'office/vendor/pdf/pdf.worker.mjs' },
   { from: 'src/markdown/math/math.ts', to: 'vantor/markdown/math/math.js' },
   { from: 'src/compatibility.ts', to: 'vantor/markdown/mermaid/compatibility.js' },

@@ -1,6 +1,6 @@
 // Arrow heads and other ends of lines.
 
-import { threeDecimals } from './geometry'
+import { threeDecimals } from '../../codecs/core/shape-geometry'
 import { type Line, type LineEnd, mainColor } from './line'
 
 /**

@@ -1,7 +1,7 @@
 // Outlines of shapes, borders of cells and connector lines.
 
+import { threeDecimals } from '../../codecs/core/shape-geometry'
 import { type Fill, findThemeStyle, readFill } from './fill'
-import { threeDecimals } from './geometry'
 import type { Scene } from './scene'
 import { emuToPx } from './units'
 import { childOf, elementsOf, isElement, toFraction, type XmlElement } from './xml'

@@ -1,7 +1,7 @@
 // How a picture is recoloured and faded before it is shown.
 
+import { threeDecimals } from '../../codecs/core/shape-geometry'
 import { parseColor, resolveColor } from './color'
-import { threeDecimals } from './geometry'
 import type { Scene } from './scene'
 import { childOf, elementsOf, toFraction, type XmlElement } from './xml'
 

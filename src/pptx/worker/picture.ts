@@ -1,8 +1,9 @@
 // Pictures, and videos and sounds behind their pictures.
 
+import { presetShapes } from '../../codecs/core/preset-shapes'
+import { customGeometry, presetGeometry, threeDecimals } from '../../codecs/core/shape-geometry'
 import { escapeHtml } from '../../codecs/core/utils'
 import { type Area, croppedArea, findPicture } from './fill'
-import { customGeometry, presetGeometry, threeDecimals } from './geometry'
 import { readLine } from './line'
 import { identityOf } from './non-visual'
 import { pictureEffectsCss, readPictureEffects } from './picture-effects'
@@ -41,7 +42,7 @@ const drawPicture = (url: string, picture: XmlElement, frame: Frame, scene: Scen
     const { width, height } = frame
     const { outlines } = custom
       ? customGeometry(custom, width, height)
-      : presetGeometry(preset!.attributes.prst ?? 'rect', width, height, preset)
+      : presetGeometry(presetShapes, preset!.attributes.prst ?? 'rect', width, height, preset)
     const paths = outlines.filter(({ fill }) => fill !== 'none').map(({ d }) => d)
     if (paths.length)
       return (

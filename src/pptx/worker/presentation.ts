@@ -1,5 +1,6 @@
 // Answers the page's one request: reads a presentation and sends it slide by slide.
 
+import { pixelsPerEmu } from '../../codecs/core/shape-geometry'
 import { dataUrlFromBytes } from '../../codecs/core/utils'
 import { openZip, type ZipArchive } from '../../codecs/core/zip'
 import { createPptxDiagnosticError, type PptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
@@ -9,7 +10,6 @@ import { readSlideList, readSourcePart, readXmlPart, type SourcePart } from './p
 import { createPictureStore, largestMedia } from './picture-store'
 import type { Deck } from './scene'
 import { processSlide } from './slide'
-import { pixelsPerEmu } from './units'
 import { childOf, numberOf, toNumber } from './xml'
 
 type Post = (reply: PptxReply, transfer?: Transferable[]) => void

@@ -1,9 +1,17 @@
 // Draws shapes and connectors: a frame that holds the outline as SVG and the text above it.
 
+import { presetShapes } from '../../codecs/core/preset-shapes'
+import {
+  customGeometry,
+  fillVeils,
+  type Geometry,
+  type Outline,
+  presetGeometry,
+  threeDecimals,
+} from '../../codecs/core/shape-geometry'
 import { escapeHtml } from '../../codecs/core/utils'
 import { readShapeShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fill'
-import { customGeometry, type Geometry, type Outline, presetGeometry, threeDecimals } from './geometry'
 import { type Line, readLine } from './line'
 import { drawLineEnds } from './line-ends'
 import { identityOf } from './non-visual'
@@ -39,15 +47,7 @@ const readGeometry = (properties: XmlElement[], { width, height }: Frame): Geome
   const element = firstOf(properties, source => childOf(source, 'a:custGeom') ?? childOf(source, 'a:prstGeom'))
   return element?.name === 'a:custGeom'
     ? customGeometry(element, width, height)
-    : presetGeometry(element?.attributes.prst ?? 'rect', width, height, element)
-}
-
-/** How a path varies the shape's fill: a veil of black or white over it. */
-const veils: Readonly<Record<string, string>> = {
-  darken: "fill='#000' fill-opacity='0.4'",
-  darkenLess: "fill='#000' fill-opacity='0.2'",
-  lighten: "fill='#fff' fill-opacity='0.4'",
-  lightenLess: "fill='#fff' fill-opacity='0.2'",
+    : presetGeometry(presetShapes, element?.attributes.prst ?? 'rect', width, height, element)
 }
 
 const strokeAttributes = (line: Line, paint: string) =>
@@ -61,7 +61,8 @@ const strokeAttributes = (line: Line, paint: string) =>
 
 const drawOutline = ({ d, fill, stroked }: Outline, paint: string, stroke: string) => {
   const filled = fill === 'none' ? 'none' : paint
-  const veil = filled !== 'none' && veils[fill] ? `<path d='${d}' ${veils[fill]}/>` : ''
+  const over = filled === 'none' ? undefined : fillVeils[fill]
+  const veil = over ? `<path d='${d}' fill='${over.fill}' fill-opacity='${over['fill-opacity']}'/>` : ''
   if (filled === 'none' && !(stroked && stroke)) return ''
   return veil
     ? `<path d='${d}' fill='${filled}'/>${veil}${stroked && stroke ? `<path d='${d}' fill='none' ${stroke}/>` : ''}`
@@ -116,7 +117,7 @@ const readShapeFill = ([own, ...models]: XmlElement[], style: XmlElement | undef
 /** Text that neither its shape nor its layout gives a place can still be read, on the whole of the slide. */
 const renderUnplacedText = (sources: Sources, scene: Scene) => {
   const frame: Frame = { x: 0, y: 0, ...scene.context.deck.size, rotation: 0, flipH: false, flipV: false }
-  const text = renderShapeText(sources, frame, presetGeometry('rect', frame.width, frame.height), scene)
+  const text = renderShapeText(sources, frame, presetGeometry(presetShapes, 'rect', frame.width, frame.height), scene)
   return text && `<div class='block' style='${frameCss(frame)}'>${text}</div>`
 }
 

@@ -1,8 +1,7 @@
 // Lengths and angles of the format in pixels and degrees. Nothing is rounded.
 
+import { pixelsPerEmu } from '../../codecs/core/shape-geometry'
 import { toNumber } from './xml'
-
-export const pixelsPerEmu = 96 / 914_400
 
 export const emuToPx = (value: string | number | undefined, fallback = 0) => {
   const emu = typeof value === 'number' ? value : toNumber(value)

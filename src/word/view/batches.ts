@@ -21,8 +21,11 @@ const conversionOptions = (source: BatchSource): ConversionOptions => {
 }
 
 const readOnPage = async (bytes: ArrayBuffer, source: BatchSource, signal: AbortSignal, take: Take) => {
-  const { convertDocx } = await import('../worker/convert-docx')
-  for (const batch of convertDocx(new Uint8Array(bytes), conversionOptions(source))) {
+  const [{ convertDocx }, { presetShapes }] = await Promise.all([
+    import('../worker/convert-docx'),
+    import('../../codecs/core/preset-shapes'),
+  ])
+  for (const batch of convertDocx(new Uint8Array(bytes), conversionOptions(source), () => presetShapes)) {
     await take(batch)
     await new Promise(resolve => setTimeout(resolve))
     if (signal.aborted) throw abortError()

@@ -1,5 +1,6 @@
 // What every part of one conversion needs to know.
 
+import type { PresetShapes } from '../../codecs/core/shape-geometry'
 import type { ConversionOptions } from '../model'
 import type { ClassRules } from './class-rules'
 import type { Color } from './colors'
@@ -19,6 +20,8 @@ export interface DocumentContext {
   notes: Notes
   pictures: Pictures
   rules: ClassRules
+  /** The table of all preset shapes, which is there from the first call on. */
+  presetShapes(): PresetShapes
   /** The colour that the author gave to the paper. */
   paperColor: Color | undefined
   isDark: boolean

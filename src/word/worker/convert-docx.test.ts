@@ -1,5 +1,6 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { presetShapes } from '../../codecs/core/preset-shapes'
 import type { ConversionOptions, PageElement, PageNode } from '../model'
 import { docxOf, paragraph } from '../test-docx'
 import { convertDocx } from './convert-docx'
@@ -16,7 +17,7 @@ const defaults: ConversionOptions = {
 
 /** The converted document as a tree, with the CSS of each class. */
 const convert = (document: Uint8Array, options: Partial<ConversionOptions> = {}) => {
-  const batches = [...convertDocx(document, { ...defaults, ...options })]
+  const batches = [...convertDocx(document, { ...defaults, ...options }, () => presetShapes)]
   const css = batches.map(batch => batch.css).join('')
   const pages: PageElement[] = []
   for (const { to, nodes } of batches.flatMap(({ parts }) => parts)) {
@@ -255,7 +256,7 @@ test('embedded fonts are readable again', () => {
     'word/_rels/fontTable.xml.rels': strToU8(relationships),
     'word/own.odttf': scrambled,
   })
-  const [first] = convertDocx(packed, defaults)
+  const [first] = convertDocx(packed, defaults, () => presetShapes)
   expect(first!.fonts).toMatchObject([{ family: 'Own', weight: '700', style: 'normal' }])
   expect([...new Uint8Array(first!.fonts[0]!.data)]).toEqual(Array.from({ length: 40 }, (_, index) => index))
 })
@@ -293,4 +294,31 @@ test('a picture that can’t be unpacked leaves its text readable', () => {
   const packed = strFromU8(document, true).indexOf(name) + name.length
   document.fill(0xff, packed, packed + 4)
   expect(paragraphsOf(document)).toContain('still here')
+})
+
+const drawn = (geometry: string) =>
+  '<w:p><w:r><w:drawing><wp:inline><wp:extent cx="1905000" cy="952500"/><a:graphic><a:graphicData><wps:wsp><wps:spPr>' +
+  `${geometry}<a:solidFill><a:srgbClr val="5B9BD5"/></a:solidFill></wps:spPr></wps:wsp>` +
+  '</a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>'
+
+test('drawings have the outlines of their presets or their own, each part in its shade', () => {
+  const arc =
+    '<a:custGeom><a:pathLst><a:path w="2" h="2"><a:moveTo><a:pt x="0" y="1"/></a:moveTo>' +
+    '<a:arcTo wR="1" hR="1" stAng="10800000" swAng="10800000"/></a:path></a:pathLst></a:custGeom>'
+  const { pages } = convert(docxOf(['<a:prstGeom prst="can"/>', arc].map(drawn).join('')))
+  const [can, own] = find(pages, 'svg').map(svg => find([svg], 'path').map(({ attributes }) => attributes!))
+  expect(can!.map(({ fill, 'fill-opacity': opacity }) => [fill, opacity])).toEqual([
+    ['#5B9BD5', undefined],
+    ['#5B9BD5', undefined],
+    ['#fff', '0.4'],
+    ['none', undefined],
+  ])
+  expect(own!.map(({ d }) => d)).toEqual(['M0 50A100 50 0 0 1 200 50'])
+})
+
+test('boxes and lines are drawn without the table of shapes', () => {
+  const document = docxOf(['rect', 'ellipse', 'line'].map(name => drawn(`<a:prstGeom prst="${name}"/>`)).join(''))
+  const load = vi.fn(() => presetShapes)
+  expect([...convertDocx(document, defaults, load)]).toHaveLength(1)
+  expect(load).not.toHaveBeenCalled()
 })

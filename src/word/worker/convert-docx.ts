@@ -52,6 +52,7 @@ const createContext = (
   options: ConversionOptions,
   settings: XmlElement | undefined,
   paperColor: Color | undefined,
+  presetShapes: DocumentContext['presetShapes'],
 ): DocumentContext => {
   const related = (type: string) => parts.related(parts.main, type)?.xml
   const theme = readTheme(related('theme'), settings)
@@ -68,6 +69,7 @@ const createContext = (
   return {
     options,
     parts,
+    presetShapes,
     theme,
     numbering,
     styles: readStyles(related('styles'), theme, numbering),
@@ -93,14 +95,21 @@ const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) 
 /** More than a page can hold, as `pages` weighs it; some 5000 printed pages weigh less. */
 const mostNodes = 600_000
 
-/** Converts a package. Throws when it is damaged, holds no document, or one that no page could show. */
-export function* convertDocx(bytes: Uint8Array, options: ConversionOptions): Generator<Batch> {
+/**
+ * Converts a package. Throws when it is damaged, holds no document, or one that no page could show. `presetShapes` is
+ * asked for its table when a drawing needs it.
+ */
+export function* convertDocx(
+  bytes: Uint8Array,
+  options: ConversionOptions,
+  presetShapes: DocumentContext['presetShapes'],
+): Generator<Batch> {
   const parts = openParts(bytes)
   const document = parts.xml(parts.main)
   if (!document) throw new Error('The document in the package is damaged.')
   const settings = parts.related(parts.main, 'settings')?.xml
   const paperColor = readPaperColor(document, settings)
-  const context = createContext(parts, options, settings, paperColor)
+  const context = createContext(parts, options, settings, paperColor, presetShapes)
   const pages = createPages(context, switchOf(settings, 'w:evenAndOddHeaders') ?? false)
   let fonts = readEmbeddedFonts(parts)
   const takeBatch = (): Batch => {

@@ -1,6 +1,5 @@
 // How DrawingML says that shapes look: fill, line, outline, and how they are turned.
 
-import { lookup } from '../lookup'
 import { cssColor, readDrawingColor } from './colors'
 import { fromEmu, integer } from './measures'
 import type { ShapeLook } from './shape'
@@ -59,30 +58,4 @@ export const readLine = (
   const dash = childOf(line, 'a:prstDash')?.attributes.val
   const width = fromEmu(line?.attributes.w) ?? 1
   return { color: cssColor(color), width, ...(dash && dash !== 'solid' && { dash: /dot/i.test(dash) ? '2 3' : '6 4' }) }
-}
-
-/** The first path of an outline of the shape's own, without its arcs. */
-export const readPath = (geometry: XmlElement | undefined): Pick<ShapeLook, 'path' | 'pathSize'> => {
-  const paths = elementsOf(childOf(geometry, 'a:pathLst'), 'a:path')
-  const [first] = paths
-  const size = (name: string) => Number(first?.attributes[name]) || 0
-  if (!first || !size('w') || !size('h')) return {}
-  const letters = lookup<string>({
-    'a:moveTo': 'M',
-    'a:lnTo': 'L',
-    'a:cubicBezTo': 'C',
-    'a:quadBezTo': 'Q',
-    'a:close': 'Z',
-  })
-  const path = elementsOf(first)
-    .filter(({ name }) => letters[name])
-    .map(
-      step =>
-        letters[step.name] +
-        elementsOf(step, 'a:pt')
-          .map(({ attributes }) => `${Number(attributes.x) || 0} ${Number(attributes.y) || 0}`)
-          .join(' '),
-    )
-    .join('')
-  return path ? { path, pathSize: [size('w'), size('h')] } : {}
 }

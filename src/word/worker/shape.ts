@@ -1,8 +1,11 @@
 // Drawn shapes as elements: an outline with a line and a fill, and text in it.
 
+import { fillVeils, type Outline, presetGeometry } from '../../codecs/core/shape-geometry'
 import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
+import type { DocumentContext } from './context'
 import { px } from './measures'
+import type { XmlElement } from './xml'
 
 export interface Box {
   left: number
@@ -16,42 +19,16 @@ export interface Box {
 }
 
 export interface ShapeLook {
-  /** Name of a preset shape, such as "ellipse"; unknown ones are drawn as rectangles. */
+  /** Name of a preset shape, such as "ellipse". */
   preset: string
-  /** Outline of a shape that is no preset, for an area of `pathSize`. */
-  path?: string | undefined
-  pathSize?: [width: number, height: number]
+  /** For a shape that is more than a box or a line. */
+  outlines?: Outline[] | undefined
   /** CSS colours. */
   fill?: string | undefined
   line?: { color: string; width: number; dash?: string } | undefined
 }
 
-const star = '50,0 61,38 100,38 69,59 82,100 50,75 18,100 31,59 0,38 39,38'
-
-/** Corners in hundredths of the box. */
-const polygons = lookup<string>({
-  triangle: '50,0 100,100 0,100',
-  rtTriangle: '0,0 100,100 0,100',
-  diamond: '50,0 100,50 50,100 0,50',
-  flowChartDecision: '50,0 100,50 50,100 0,50',
-  parallelogram: '25,0 100,0 75,100 0,100',
-  flowChartInputOutput: '20,0 100,0 80,100 0,100',
-  trapezoid: '25,0 75,0 100,100 0,100',
-  pentagon: '50,0 100,38 81,100 19,100 0,38',
-  hexagon: '25,0 75,0 100,50 75,100 25,100 0,50',
-  octagon: '29,0 71,0 100,29 100,71 71,100 29,100 0,71 0,29',
-  plus: '25,0 75,0 75,25 100,25 100,75 75,75 75,100 25,100 25,75 0,75 0,25 25,25',
-  rightArrow: '0,25 60,25 60,0 100,50 60,100 60,75 0,75',
-  leftArrow: '100,25 40,25 40,0 0,50 40,100 40,75 100,75',
-  upArrow: '25,100 25,40 0,40 50,0 100,40 75,40 75,100',
-  downArrow: '25,0 25,60 0,60 50,100 100,60 75,60 75,0',
-  leftRightArrow: '0,50 25,0 25,25 75,25 75,0 100,50 75,100 75,75 25,75 25,100',
-  homePlate: '0,0 75,0 100,50 75,100 0,100',
-  chevron: '0,0 75,0 100,50 75,100 0,100 25,50',
-  star5: star,
-})
-
-const isLine = (preset: string) => /^(?:line|straightConnector1|bentConnector\d|curvedConnector\d)$/.test(preset)
+const isLine = (preset: string) => /^(?:line|straightConnector1)$/.test(preset)
 
 const corners = lookup<string>({
   ellipse: '50%',
@@ -61,16 +38,19 @@ const corners = lookup<string>({
   flowChartTerminator: '999px',
 })
 
-const outlineOf = ({
-  preset,
-  path,
-  pathSize,
-}: ShapeLook): { outline: PageElement; area: [number, number] } | undefined => {
-  if (path && pathSize) return { outline: { tag: 'path', attributes: { d: path } }, area: pathSize }
-  const points = polygons[preset]
-  if (points) return { outline: { tag: 'polygon', attributes: { points } }, area: [100, 100] }
-  return undefined
-}
+/**
+ * The outlines of a preset shape, with the adjust values of its element where given; undefined for those that need none
+ * since CSS or a single line draws them.
+ */
+export const presetOutlines = (
+  name: string,
+  { width, height }: Box,
+  { presetShapes }: DocumentContext,
+  geometry?: XmlElement,
+) =>
+  name === 'rect' || corners[name] || isLine(name)
+    ? undefined
+    : presetGeometry(presetShapes(), name, width, height, geometry).outlines
 
 const paintLine = ({ line }: ShapeLook) => ({
   stroke: line?.color ?? 'none',
@@ -88,24 +68,30 @@ const drawLine = ({ width, height }: Box, look: ShapeLook): PageElement => ({
 })
 
 /** The drawing under a shape's text; undefined for shapes that CSS draws. */
-const drawOutline = (box: Box, look: ShapeLook): PageElement | undefined => {
+const drawOutlines = (box: Box, look: ShapeLook): PageElement | undefined => {
   if (isLine(look.preset)) return drawLine(box, look)
-  const drawn = outlineOf(look)
-  if (!drawn) return undefined
-  const paint = {
-    // A gradient is CSS; drawings take its first colour.
-    fill: /#[\da-f]+|rgba?\([^)]*\)/i.exec(look.fill ?? '')?.[0] ?? 'none',
-    'vector-effect': 'non-scaling-stroke',
-    ...paintLine(look),
-  }
+  if (!look.outlines) return undefined
+  // A gradient is CSS; drawings take its first colour.
+  const color = /#[\da-f]+|rgba?\([^)]*\)/i.exec(look.fill ?? '')?.[0] ?? 'none'
+  const path = (d: string, paint: Record<string, string>): PageElement => ({ tag: 'path', attributes: { d, ...paint } })
   return {
     tag: 'svg',
     attributes: {
-      viewBox: `0 0 ${drawn.area.join(' ')}`,
+      viewBox: `0 0 ${Math.max(1, box.width)} ${Math.max(1, box.height)}`,
       preserveAspectRatio: 'none',
-      style: drawingCss,
+      style: `${drawingCss};min-width:1px;min-height:1px`,
     },
-    children: [{ ...drawn.outline, attributes: { ...drawn.outline.attributes, ...paint } }],
+    children: look.outlines.flatMap(({ d, fill, stroked }) => {
+      const veil = color === 'none' ? undefined : fillVeils[fill]
+      return [
+        path(d, {
+          fill: fill === 'none' ? 'none' : color,
+          'vector-effect': 'non-scaling-stroke',
+          ...(stroked && paintLine(look)),
+        }),
+        ...(veil ? [path(d, veil)] : []),
+      ]
+    }),
   }
 }
 
@@ -126,7 +112,7 @@ export const drawShape = (
   content: PageNode[],
   contentCss: string,
 ): PageElement => {
-  const drawing = drawOutline(box, look)
+  const drawing = drawOutlines(box, look)
   const { line, fill } = look
   const border = drawing
     ? ''

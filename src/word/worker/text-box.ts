@@ -1,12 +1,13 @@
 // Shapes of DrawingML with the text in them.
 
+import { customGeometry } from '../../codecs/core/shape-geometry'
 import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { convertContent } from './blocks'
 import { cssColor, readDrawingColor } from './colors'
 import { fromEmu, integer, px } from './measures'
-import { type Box, drawShape, type ShapeLook } from './shape'
-import { readFill, readLine, readPath, readTurn } from './shape-look'
+import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
+import { readFill, readLine, readTurn } from './shape-look'
 import { boxTag, type Story } from './story'
 import { childOf, elementsOf, textOf, type XmlElement } from './xml'
 
@@ -15,11 +16,16 @@ const verticalAligns = lookup<string>({ ctr: 'center', b: 'flex-end' })
 export const convertShape = (shape: XmlElement, box: Box, place: string, story: Story): PageElement => {
   const properties = childOf(shape, 'wps:spPr') ?? childOf(shape, 'dsp:spPr')
   const turned: Box = { ...box, ...readTurn(childOf(properties, 'a:xfrm')) }
+  const own = childOf(properties, 'a:custGeom')
+  const known = childOf(properties, 'a:prstGeom')
+  const preset = known?.attributes.prst ?? 'rect'
   const look: ShapeLook = {
-    preset: childOf(properties, 'a:prstGeom')?.attributes.prst ?? 'rect',
+    preset,
+    outlines: own
+      ? customGeometry(own, box.width, box.height).outlines
+      : presetOutlines(preset, box, story.context, known),
     fill: readFill(properties, shape, story),
     line: readLine(properties, shape, story),
-    ...readPath(childOf(properties, 'a:custGeom')),
   }
   const body = childOf(shape, 'wps:bodyPr') ?? childOf(shape, 'dsp:txBody', 'a:bodyPr')
   const inset = (name: string, fallback: number) => px(fromEmu(body?.attributes[name]) ?? fallback)

@@ -7,7 +7,7 @@ import { convertContent } from './blocks'
 import { readColor } from './colors'
 import { px } from './measures'
 import { imageElement } from './picture-element'
-import { type Box, drawShape, type ShapeLook } from './shape'
+import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
 import { boxTag, type Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
@@ -133,7 +133,7 @@ const named = lookup<string>({ 'v:oval': 'ellipse', 'v:roundrect': 'roundRect', 
 
 const isOff = (value: string | undefined) => /^(?:f|false|0)$/i.test(value ?? '')
 
-const readLook = (shape: XmlElement): ShapeLook => {
+const readLook = (shape: XmlElement, box: Box, { context }: Story): ShapeLook => {
   const { attributes, name } = shape
   const type = /_t(\d+)$/.exec(attributes.type ?? '')?.[1] ?? ''
   // Number 75 only frames a picture.
@@ -141,8 +141,10 @@ const readLook = (shape: XmlElement): ShapeLook => {
   const hasLine = !isOff(attributes.stroked) && !(isFrame && attributes.strokecolor === undefined)
   const hasFill = !isOff(attributes.filled) && !(isFrame && attributes.fillcolor === undefined)
   const dash = childOf(shape, 'v:stroke')?.attributes.dashstyle
+  const preset = named[name] ?? numbered[type] ?? 'rect'
   return {
-    preset: named[name] ?? numbered[type] ?? 'rect',
+    preset,
+    outlines: presetOutlines(preset, box, context),
     fill: hasFill ? `#${readColor(attributes.fillcolor) ?? 'FFFFFF'}` : undefined,
     line: hasLine
       ? {
@@ -166,7 +168,7 @@ const convertShape = (shape: XmlElement, box: Box, place: string, story: Story):
   if (art?.attributes.string) return drawWordArt(shape, art, box, place, tag)
   const content = childOf(shape, 'v:textbox', 'w:txbxContent')
   const nodes = content ? convertContent(content, { run: {}, paragraph: {} }, { ...story, fields: [] }) : []
-  const look = image ? { preset: 'rect' } : readLook(shape)
+  const look = image ? { preset: 'rect' } : readLook(shape, box, story)
   return drawShape(tag, box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
 }
 

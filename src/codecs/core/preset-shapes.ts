@@ -1,4 +1,4 @@
-// The published preset shapes, each in one line of our own notation, read by geometry.ts:
+// The published preset shapes, each in one line of our own notation, read by shape-geometry.ts:
 //
 //   adjust values | guides | text rectangle | path | path ...
 //

@@ -1,8 +1,6 @@
-// Turns shape definitions into SVG paths: the preset shapes of the format and shapes that a file defines itself. Both are
-// written in the same formula language, so one evaluator serves them.
+// Turns shapes of DrawingML (ECMA-376 Part 1) into SVG paths: its preset shapes and those that a file defines itself. Both
+// are written in the same formula language, so one evaluator serves them. Elements carry the prefix "a".
 
-import { presetShapes } from './preset-shapes'
-import { pixelsPerEmu } from './units'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
 export interface Outline {
@@ -36,6 +34,7 @@ interface ShapeDefinition {
   paths: PathDefinition[]
 }
 
+export const pixelsPerEmu = 96 / 914_400
 const degrees = 60_000
 const toRadians = (angle: number) => (angle / degrees / 180) * Math.PI
 const toAngle = (radians: number) => (radians / Math.PI) * 180 * degrees
@@ -111,6 +110,14 @@ const evaluateGuides = ({ adjusts, guides }: ShapeDefinition, width: number, hei
   return resolve
 }
 
+/** What lies over the fill of an outline that varies it, by the outline's `fill`. */
+export const fillVeils: Readonly<Record<string, { fill: string; 'fill-opacity': string }>> = {
+  darken: { fill: '#000', 'fill-opacity': '0.4' },
+  darkenLess: { fill: '#000', 'fill-opacity': '0.2' },
+  lighten: { fill: '#fff', 'fill-opacity': '0.4' },
+  lightenLess: { fill: '#fff', 'fill-opacity': '0.2' },
+}
+
 const valueCounts: Readonly<Record<string, number>> = { M: 2, L: 2, Q: 4, C: 6, A: 4, Z: 0 }
 
 /** Rounds to the thousandth of a pixel that path data carry. */
@@ -118,11 +125,13 @@ export const threeDecimals = (value: number) => Math.round(value * 1000) / 1000 
 
 /**
  * The arc that begins at the current point, in pieces of at most half an ellipse. Angles are those of the ray from the
- * centre, so on an ellipse they are turned into its own parameter first.
+ * centre in the path's own space, so on an ellipse they are turned into its own parameter before it is scaled.
  */
-const arcPath = (x: number, y: number, radiusX: number, radiusY: number, start: number, swing: number) => {
+const arcPath = ([x, y]: number[], [ownX, ownY, start, swing]: number[], scaleX: number, scaleY: number) => {
+  const radiusX = ownX * scaleX
+  const radiusY = ownY * scaleY
   const parameterOf = (angle: number) => {
-    const parameter = Math.atan2(radiusX * Math.sin(angle), radiusY * Math.cos(angle))
+    const parameter = Math.atan2(ownX * Math.sin(angle), ownY * Math.cos(angle))
     return parameter + Math.round((angle - parameter) / (2 * Math.PI)) * 2 * Math.PI
   }
   const from = parameterOf(toRadians(start))
@@ -152,7 +161,7 @@ const pathData = ({ commands, width, height }: PathDefinition, box: Box, resolve
     const values = commands.slice(at, (at += valueCounts[letter] ?? 0)).map(resolve)
     if (!values.every(Number.isFinite)) continue
     if (letter === 'A') {
-      const arc = arcPath(current[0], current[1], values[0] * scaleX, values[1] * scaleY, values[2], values[3])
+      const arc = arcPath(current, values, scaleX, scaleY)
       d += arc.d
       current = arc.end
       continue
@@ -205,12 +214,18 @@ const parsePreset = (text: string): ShapeDefinition => {
   }
 }
 
-const presets = new Map<string, ShapeDefinition>()
+/** The table of preset-shapes.ts, which few documents need and readers may therefore load late. */
+export type PresetShapes = Readonly<Record<string, string>>
 
-const findPreset = (name: string) => {
-  const known = typeof presetShapes[name] === 'string' ? name : 'rect'
-  let preset = presets.get(known)
-  if (!preset) presets.set(known, (preset = parsePreset(presetShapes[known])))
+const rectangle = '|||M l t L r t L r b L l b Z'
+const parsed = new Map<string, ShapeDefinition>()
+
+const findPreset = (presets: PresetShapes, name: string) => {
+  const own = presets[name]
+  // A name from a file may be that of something which all objects have.
+  const text = typeof own === 'string' ? own : rectangle
+  let preset = parsed.get(text)
+  if (!preset) parsed.set(text, (preset = parsePreset(text)))
   return preset
 }
 
@@ -228,8 +243,14 @@ const readAdjustValues = (
 }
 
 /** A preset shape, with the adjust values of its `a:prstGeom` where given. An unknown name is a rectangle. */
-export const presetGeometry = (name: string, width: number, height: number, geometry?: XmlElement) => {
-  const preset = findPreset(name)
+export const presetGeometry = (
+  presets: PresetShapes,
+  name: string,
+  width: number,
+  height: number,
+  geometry?: XmlElement,
+) => {
+  const preset = findPreset(presets, name)
   return shapeGeometry({ ...preset, adjusts: readAdjustValues(geometry, preset.adjusts) }, { width, height, pixels: 1 })
 }
 

@@ -1,13 +1,18 @@
 import { expect, test } from 'vitest'
-import { customGeometry, presetGeometry } from './geometry'
 import { presetShapes } from './preset-shapes'
+import { customGeometry, presetGeometry } from './shape-geometry'
 import { parseXml } from './xml'
 
-const drawing = 'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"'
 const paths = ({ outlines }: ReturnType<typeof presetGeometry>) => outlines.map(({ d }) => d)
 const preset = (name: string, width: number, height: number, adjusts = '') =>
   paths(
-    presetGeometry(name, width, height, parseXml(`<a:prstGeom ${drawing}><a:avLst>${adjusts}</a:avLst></a:prstGeom>`)),
+    presetGeometry(
+      presetShapes,
+      name,
+      width,
+      height,
+      parseXml(`<a:prstGeom><a:avLst>${adjusts}</a:avLst></a:prstGeom>`),
+    ),
   )
 
 test('every preset shape has an outline and room for text, in any proportions', () => {
@@ -18,7 +23,7 @@ test('every preset shape has an outline and room for text, in any proportions', 
       [30, 400],
       [100, 0],
     ]) {
-      const { outlines, text } = presetGeometry(name, width, height)
+      const { outlines, text } = presetGeometry(presetShapes, name, width, height)
       expect(outlines.length, name).toBeGreaterThan(0)
       expect(outlines.map(({ d }) => d).join(), name).not.toMatch(/NaN|Infinity|undefined/)
       expect(text.right - text.left, name).toBeGreaterThanOrEqual(0)
@@ -41,8 +46,21 @@ test.each([
 test('a shape of a file’s own follows its formulas and its own space', () => {
   const points = (...all: string[]) =>
     all.map(point => `<a:pt x="${point.split(' ')[0]}" y="${point.split(' ')[1]}"/>`).join('')
-  const shape = parseXml(`<a:custGeom ${drawing}><a:gdLst><a:gd name="mid" fmla="*/ w 1 2"/></a:gdLst><a:pathLst>
+  const shape = parseXml(`<a:custGeom><a:gdLst><a:gd name="mid" fmla="*/ w 1 2"/></a:gdLst><a:pathLst>
     <a:path w="100" h="100"><a:moveTo>${points('50 50')}</a:moveTo><a:cubicBezTo>${points('1 1', '2 2')}</a:cubicBezTo><a:lnTo>${points('100 x')}</a:lnTo><a:lnTo>${points('100 100')}</a:lnTo></a:path>
     <a:path><a:moveTo>${points('mid 0')}</a:moveTo><a:close/></a:path><a:path/></a:pathLst></a:custGeom>`)
   expect(paths(customGeometry(shape, 200, 50))).toEqual(['M100 25L200 50', 'M100 0Z'])
+})
+
+test('arcs keep together when their own space is stretched', () => {
+  for (const [width, height] of [
+    [432, 432],
+    [864, 216],
+  ]) {
+    const numbers = preset('cloud', width, height)[0]
+      .match(/-?[\d.]+/g)!
+      .map(Number)
+    const [x, y, endX, endY] = [...numbers.slice(0, 2), ...numbers.slice(-2)]
+    expect([(endX - x) / width, (endY - y) / height].map(Math.abs).every(gap => gap < 0.005)).toBe(true)
+  }
 })
