@@ -73,7 +73,8 @@ test('a translator follows changes to its options', () => {
 test('the catalogues hold the same keys, each group in one run, with the same placeholders in every language', () => {
   const english = Object.entries(messageCatalogues['en-US'])
   const keys = english.map(([key]) => key)
-  expect(keys).toHaveLength(461)
+  // Embedding pages replace texts by their keys, so none of those that were there goes away.
+  expect(keys.length).toBeGreaterThanOrEqual(461)
 
   const groups = keys.map(key => key.split('.')[0]).filter((group, index, all) => group !== all[index - 1])
   expect(groups.join(' ')).toBe(
