@@ -1,4 +1,12 @@
-import { type FileRenderHandler, findDefinitionById, type RendererDefinition, type RendererPackage } from '../viewer'
+import {
+  type FileRenderHandler,
+  findDefinitionById,
+  type RendererDefinition,
+  type RendererPackage,
+  resolveAssetBase,
+  resolveSpreadsheetWorkerUrl,
+  startWorkerEarly,
+} from '../viewer'
 
 const ids = ['spreadsheet-openxml', 'spreadsheet-dbf']
 const definitions = ids.map(findDefinitionById).filter((row): row is RendererDefinition => row !== undefined)
@@ -16,9 +24,8 @@ export const spreadsheetRendererPackage: RendererPackage = {
   label: 'Korvel Paxel Spreadsheet renderer',
   definitions,
   handlers: ids.map(rendererId => ({ rendererId, handler })),
-  preload: () =>
-    void loadView()
-      .then(({ prepareWorker }) => prepareWorker(document))
-      // Whoever opens the document tries again, and reports what fails.
-      .catch(() => {}),
+  preload(_type, options) {
+    loadView().catch(() => {}) // The handler meets the same failure.
+    startWorkerEarly(resolveSpreadsheetWorkerUrl(options?.spreadsheet, resolveAssetBase(document)), { type: 'module' })
+  },
 }

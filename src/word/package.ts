@@ -1,6 +1,11 @@
 import { translate } from '../locales'
-import { type FileRenderHandler, findDefinitionById, type RendererDefinition, type RendererPackage } from '../viewer'
-import { startWorkerEarly } from './early-worker'
+import {
+  type FileRenderHandler,
+  findDefinitionById,
+  type RendererDefinition,
+  type RendererPackage,
+  startWorkerEarly,
+} from '../viewer'
 import { detectWordInput } from './input-kind'
 
 const ids = ['office-word-openxml', 'office-word-binary', 'open-document']
@@ -50,6 +55,6 @@ export const wordRendererPackage: RendererPackage = {
     // What fails here fails again, and is told, when the document is opened.
     for (const load of [loadDocxView, () => import('./view/docx-converter')]) void load().catch(() => {})
     const { worker = true, workerUrl } = options?.docx ?? {}
-    if (worker && workerUrl && typeof Worker === 'function') startWorkerEarly(workerUrl)
+    if (worker && workerUrl) startWorkerEarly(workerUrl)
   },
 }

@@ -20,12 +20,10 @@ import { createLightbox } from './lightbox'
 import { createSearchProvider } from './search-provider'
 import { createSheetViewer } from './sheet-viewer'
 import { spreadsheetStyle } from './style'
-import { createSpreadsheetTransport, prepareWorker } from './transport'
+import { createSpreadsheetTransport } from './transport'
 import { createSpreadsheetViewState } from './view-state-provider'
 import { createWorkbookClient, ParserError } from './workbook-client'
 import { createZoomProvider } from './zoom-provider'
-
-export { prepareWorker }
 
 /** A file that keeps the parser busy for longer is given up. */
 const openTimeLimit = 50_000

@@ -4,12 +4,12 @@ import {
   resolveAssetBase,
   resolveSpreadsheetWorkerUrl,
   type SpreadsheetOptions,
+  takeWorker,
   type WorkerLike,
 } from '../../viewer'
 import type { ParserRequest } from '../protocol'
 
 const defaultThreshold = 1024 * 1024
-const preparedLifetime = 20_000
 
 const loadParser = () => import('../worker/requests')
 
@@ -97,41 +97,8 @@ class AutoFallbackWorker extends EventTarget implements WorkerLike {
   }
 }
 
-const startWorker = (url: string): WorkerLike => {
-  try {
-    return new Worker(url, { type: 'module' })
-  } catch {
-    return new Worker(url)
-  }
-}
-
 const workerUrl = (section: SpreadsheetOptions, page: Document) =>
   resolveSpreadsheetWorkerUrl(section, resolveAssetBase(page))
-
-let prepared: { url: string; worker: WorkerLike; expiry: number } | undefined
-
-const takePrepared = (url: string) => {
-  const found = prepared
-  if (!found) return undefined
-  prepared = undefined
-  clearTimeout(found.expiry)
-  if (found.url === url) return found.worker
-  found.worker.terminate()
-  return undefined
-}
-
-/** Starts a worker while the document is still on its way. It ends again when no document asks for it. */
-export const prepareWorker = (page: Document) => {
-  if (prepared || typeof Worker === 'undefined') return
-  const url = workerUrl({}, page)
-  const worker = startWorker(url)
-  const letGo = () => {
-    if (prepared?.worker === worker) takePrepared('')
-  }
-  // Whoever starts the next one will learn why it fails.
-  worker.addEventListener('error', letGo)
-  prepared = { url, worker, expiry: window.setTimeout(letGo, preparedLifetime) }
-}
 
 /** Makes the transport for a document: `worker` in the options decides, else the document's size. */
 export const createSpreadsheetTransport = (
@@ -147,7 +114,7 @@ export const createSpreadsheetTransport = (
   if (!isWanted || typeof Worker === 'undefined') return new MainThreadSheetParser()
   try {
     const url = workerUrl(section, host.ownerDocument)
-    const worker = takePrepared(url) ?? startWorker(url)
+    const worker = takeWorker(url, { type: 'module' })
     return mode === 'auto' ? new AutoFallbackWorker(worker, () => new MainThreadSheetParser()) : worker
   } catch (error) {
     console.warn('[paxel] Spreadsheet Worker 无法创建，已回退到主线程解析。', error)

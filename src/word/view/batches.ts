@@ -1,7 +1,6 @@
 // Gets a document piece by piece from the worker or, where none can start, from the same code on the page.
 
-import { createWorkerBridge } from '../../viewer'
-import { takeWorker } from '../early-worker'
+import { createWorkerBridge, takeWorker } from '../../viewer'
 import type { Batch, ConversionOptions } from '../model'
 
 interface BatchSource extends ConversionOptions {

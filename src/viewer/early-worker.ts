@@ -1,9 +1,9 @@
-// A worker takes a while to start: it may do so while the page still fetches the document.
-
-let early: { url: string; worker: Worker } | undefined
+// A worker takes about as long to start as a document takes to arrive, so the two go side by side.
 
 /** A worker that nobody asks for is not kept longer, in milliseconds. */
-const patience = 10_000
+const patience = 20_000
+
+let early: { url: string; worker: Worker } | undefined
 
 const absolute = (url: string) => new URL(url, document.baseURI).href
 
@@ -12,9 +12,11 @@ const endEarlyWorker = () => {
   early = undefined
 }
 
-export const startWorkerEarly = (url: string) => {
+/** Starts a worker for the document that is on its way. */
+export const startWorkerEarly = (url: string, options?: WorkerOptions) => {
+  if (typeof Worker !== 'function') return
   endEarlyWorker()
-  const started = { url: absolute(url), worker: new Worker(url) }
+  const started = { url: absolute(url), worker: new Worker(url, options) }
   early = started
   const end = () => {
     if (early === started) endEarlyWorker()
@@ -25,8 +27,8 @@ export const startWorkerEarly = (url: string) => {
 }
 
 /** The worker of that script which was started early, or a new one. */
-export const takeWorker = (url: string) => {
+export const takeWorker = (url: string, options?: WorkerOptions) => {
   const started = early?.url === absolute(url) ? early.worker : undefined
   if (started) early = undefined
-  return started ?? new Worker(url)
+  return started ?? new Worker(url, options)
 }
