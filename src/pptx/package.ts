@@ -1,4 +1,4 @@
-import { type FileRenderHandler, findDefinitionById, type RendererPackage, startWorkerEarly } from '../viewer'
+import { type FileRenderHandler, findDefinitionById, type RendererPackage } from '../viewer'
 
 const definition = findDefinitionById('office-presentation')
 if (!definition) {
@@ -19,9 +19,5 @@ export const pptxRendererPackage: RendererPackage = {
   label: 'Korvel Paxel PPTX renderer',
   definitions: [presentationRendererDefinition],
   handlers: [{ rendererId: 'office-presentation', handler: renderPaxelPresentation }],
-  preload(_type, options) {
-    loadView().catch(() => {}) // The handler meets the same failure.
-    const { workerUrl, workerType } = options?.presentation ?? {}
-    if (workerUrl) startWorkerEarly(workerUrl, { type: workerType as WorkerType | undefined })
-  },
+  preload: () => void loadView().catch(() => {}),
 }

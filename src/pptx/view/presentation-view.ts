@@ -10,7 +10,6 @@ import {
   resolveAssetBase,
   resolvePptxWorkerUrl,
   resolveViewerAssetUrl,
-  takeWorker,
   unregisterZoomProvider,
 } from '../../viewer'
 import { createPptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
@@ -103,7 +102,7 @@ export const renderPresentation = async (
       const opened = openPptxViewer({
         buffer,
         target: surface,
-        createWorker: () => takeWorker(workerUrl, { type: options.presentation?.workerType as WorkerType | undefined }),
+        createWorker: () => new Worker(workerUrl, { type: options.presentation?.workerType as WorkerType | undefined }),
         describeSlideError: (number, { code }) => ({
           title: translate('presentation.slide.label', { number }),
           message: translate(`presentation.error.${code}`),

@@ -13,7 +13,7 @@ export const presentationRendererPackage: RendererPackage = {
   label: 'Korvel Paxel presentation renderer',
   definitions,
   handlers: [...pptxRendererPackage.handlers],
-  preload(type, options) {
-    if (pptxRendererPackage.definitions[0].extensions.includes(type)) pptxRendererPackage.preload?.(type, options)
+  preload(type) {
+    if (pptxRendererPackage.definitions[0].extensions.includes(type)) pptxRendererPackage.preload?.(type)
   },
 }
