@@ -101,3 +101,14 @@ supply(Object, { hasOwn: (object: object, key: PropertyKey) => Object.prototype.
 if (typeof Element !== 'undefined') {
   for (const holder of [Element, Document, DocumentFragment]) supply(holder.prototype, { replaceChildren })
 }
+
+// Observers told of the content's size only; the PDF kit asks for the whole box.
+if (typeof ResizeObserverEntry !== 'undefined' && !('borderBoxSize' in ResizeObserverEntry.prototype)) {
+  Object.defineProperty(ResizeObserverEntry.prototype, 'borderBoxSize', {
+    configurable: true,
+    get(this: ResizeObserverEntry) {
+      const { width, height } = this.target.getBoundingClientRect()
+      return [{ inlineSize: width, blockSize: height }]
+    },
+  })
+}
