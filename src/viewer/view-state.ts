@@ -42,7 +42,13 @@ export const viewStateChangeEvent = (
 
 const ratio = (position: number, range: number) => (range > 0 ? position / range : 0)
 
-export const scrollSnapshot = (element: Element): Required<Omit<ScrollState, 'place'>> => {
+type Scroller = Pick<
+  Element,
+  'scrollTop' | 'scrollLeft' | 'scrollWidth' | 'scrollHeight' | 'clientWidth' | 'clientHeight'
+>
+
+/** The scroll position of an element, or of a view that scrolls by itself. */
+export const scrollSnapshot = (element: Scroller): Required<Omit<ScrollState, 'place'>> => {
   const { scrollTop: top = 0, scrollLeft: left = 0, scrollWidth: width = 0, scrollHeight: height = 0 } = element
   const { clientWidth = 0, clientHeight = 0 } = element
   return {

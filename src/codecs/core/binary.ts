@@ -12,7 +12,7 @@ export const toUint8Array = (input: BinaryInput): Uint8Array => {
 }
 
 /** One character for each byte, its code point the byte's value. */
-export const decodeBytes = (bytes: Uint8Array) => {
+const decodeBytes = (bytes: Uint8Array) => {
   let text = ''
   for (let start = 0; start < bytes.length; start += 8192) {
     text += String.fromCharCode.apply(null, bytes.subarray(start, start + 8192) as unknown as number[])

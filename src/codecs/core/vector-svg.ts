@@ -43,7 +43,7 @@ export const numberCss = (value: number) => String(Math.round(finite(value) * 10
 export const preciseNumber = (value: number) =>
   Number.isSafeInteger(value) ? String(value) : String(Number(finite(value).toPrecision(12)))
 
-export const pointAttr = ({ x, y }: Point) => `${numberCss(x)},${numberCss(y)}`
+const pointAttr = ({ x, y }: Point) => `${numberCss(x)},${numberCss(y)}`
 
 /** A logical point as it is written into the SVG. */
 export const mappedPoint = (context: MetafileContext, point: Point) => pointAttr(mapPoint(context, point))

@@ -4,6 +4,7 @@ import {
   cloneViewState,
   createEmitter,
   type ScrollState,
+  scrollSnapshot,
   type ViewState,
   type ViewStateChange,
   type ViewStateProvider,
@@ -57,21 +58,14 @@ export const createSpreadsheetViewState = ({ viewer, zoom, onNavigate }: ViewSta
 
   const getScroll = (): ScrollState => {
     const { scroll, content, size } = viewer.grid ?? { scroll: none, content: none, size: none }
-    const { x: left, y: top } = scroll
-    const { x: clientWidth, y: clientHeight } = size
-    const width = Math.max(clientWidth, content.x)
-    const height = Math.max(clientHeight, content.y)
-    const ratio = (position: number, range: number) => (range > 0 ? position / range : 0)
-    return {
-      top,
-      left,
-      width,
-      height,
-      clientWidth,
-      clientHeight,
-      topRatio: ratio(top, height - clientHeight),
-      leftRatio: ratio(left, width - clientWidth),
-    }
+    return scrollSnapshot({
+      scrollTop: scroll.y,
+      scrollLeft: scroll.x,
+      scrollWidth: Math.max(size.x, content.x),
+      scrollHeight: Math.max(size.y, content.y),
+      clientWidth: size.x,
+      clientHeight: size.y,
+    })
   }
   const getState = (): ViewState => ({
     renderer: 'spreadsheet-openxml',

@@ -16,7 +16,7 @@ export interface Field {
 }
 
 /** Marks the number of pages, which is known once all of them are there. */
-export const pageCountClass = 'docx-page-count'
+const pageCountClass = 'docx-page-count'
 
 /** Words of an instruction; quoted text is one word. */
 const wordsOf = (instruction: string) =>
