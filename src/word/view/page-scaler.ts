@@ -141,9 +141,12 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
   return {
     /** Scales other pages from now on. */
     setPages(next: FramedPage[]) {
+      const isFirst = !pages.length
       pages = next
       observe()
-      schedule()
+      // A kept zoom may be restored right after the document opened, and counts from the fitted one.
+      if (isFirst) layOut()
+      else schedule()
     },
     detach() {
       view.cancelAnimationFrame(frame)
