@@ -71,7 +71,8 @@ export const startHost = async options => {
       : response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(value))
 
   const server = createServer((request, response) => {
-    const url = new URL(request.url ?? '/', 'http://host')
+    // A path that begins with two slashes would be taken for a host.
+    const url = new URL(`http://host${request.url?.startsWith('/') ? request.url : '/'}`)
     requests.push(url)
     const { document } = options
     switch (url.pathname) {

@@ -87,7 +87,15 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
     void preparePage(getFirstPage())
   })
   eventBus.on('pagesloaded', () => void prepareMissingPages())
-  eventBus.on('pagerendered', ({ pageNumber }: { pageNumber: number }) => void completePage(pageNumber))
+  eventBus.on('pagerendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
+    const element: HTMLElement | undefined = viewer.getPageView(pageNumber - 1)?.div
+    if (error) element?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable'))
+    void completePage(pageNumber)
+  })
+  eventBus.on('textlayerrendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
+    const element: HTMLElement | undefined = viewer.getPageView(pageNumber - 1)?.div
+    if (error) element?.setAttribute('data-pdf-textless', '')
+  })
   if (advisesRepair) eventBus.on('textlayerrendered', adviseRepair)
 
   return {

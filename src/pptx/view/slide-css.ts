@@ -14,11 +14,11 @@ const forbidden =
 
 /** Whether a value, or a text of declarations, runs nothing and loads nothing. */
 export const isSafeCssValue = (css: string) => {
-  const text = css.replace(/\/\*[\s\S]*?\*\//g, '').trim()
+  const text = css.trim()
   if (!/[(\\:]|-moz-binding/i.test(text)) return true
   let safe = true
-  const rest = text.replace(/url\(\s*(?:"([^"]*)"|'([^']*)'|([^)]*))\s*\)/gi, (_, double, single, bare) => {
-    safe &&= isEmbedded(double ?? single ?? bare)
+  const rest = text.replace(/url\(([^()]*)\)/gi, (_, address: string) => {
+    safe &&= isEmbedded(address.trim().replace(/^(['"])(.*)\1$/s, '$2'))
     return ''
   })
   return safe && !forbidden.test(rest) && !/url\s*\(/i.test(rest)

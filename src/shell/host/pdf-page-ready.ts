@@ -17,7 +17,8 @@ export const isPdfPageRendered = (root: ParentNode, page: number) => {
       canvas &&
       canvas.width > 0 &&
       canvas.height > 0 &&
-      element.querySelector('.textLayer:not([hidden]), .xfaLayer:not([hidden])') &&
+      (element.hasAttribute('data-pdf-textless') ||
+        element.querySelector('.textLayer:not([hidden]), .xfaLayer:not([hidden])')) &&
       !element.classList.contains('loadingIcon'),
   )
 }
@@ -39,6 +40,6 @@ export const waitForPdfPageReady = (root: Element, getPage: () => number, signal
     if (signal.aborted) return abort()
     if (isReady()) return resolve()
     signal.addEventListener('abort', abort, { once: true })
-    const attributeFilter = ['class', 'hidden', 'width', 'height', 'data-pdf-unreadable']
+    const attributeFilter = ['class', 'hidden', 'width', 'height', 'data-pdf-unreadable', 'data-pdf-textless']
     observer.observe(root, { childList: true, subtree: true, attributes: true, attributeFilter })
   })

@@ -79,7 +79,7 @@ const parseHead = (head: string) => {
 
 const readColumns = (head: XmlElement | undefined, styleOf: (format: number) => CellStyle | undefined) => {
   const columns: (ColumnRecord | undefined)[] = []
-  for (const element of elementsOf(childOf(head, 'cols'), 'col')) {
+  for (const element of elementsOf(childOf(head, 'cols'), 'col').slice(0, maxColumns)) {
     const format = numberAttribute(element, 'style')
     const column: ColumnRecord = {
       width: numberAttribute(element, 'width'),
@@ -105,11 +105,11 @@ const readLayout = (head: XmlElement | undefined, maximumDigitWidth: number) => 
 }
 
 const readDimension = (head: string) =>
-  parseCellRange(/<(?:\w+:)?dimension\s[^>]*?ref\s*=\s*["']([^"']+)/.exec(head)?.[1] ?? '')
+  parseCellRange(/<(?:\w+:)?dimension\s[^<>]*?ref\s*=\s*["']([^"']+)/.exec(head)?.[1] ?? '')
 
 const readMerges = (tail: string) => {
   const merges: CellRange[] = []
-  for (const [, ref] of tail.matchAll(/<(?:\w+:)?mergeCell\s[^>]*?ref\s*=\s*["']([^"']+)/g)) {
+  for (const [, ref] of tail.matchAll(/<(?:\w+:)?mergeCell\s[^<>]*?ref\s*=\s*["']([^"']+)/g)) {
     const range = parseCellRange(ref!)
     if (range) merges.push(range)
   }

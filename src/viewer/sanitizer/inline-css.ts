@@ -11,4 +11,4 @@ const unsafe = /expression\s*\(|(?:url|src|image|image-set|cross-fade)\s*\(|@imp
 /** Whether an inline style neither loads anything nor runs anything, however it is spelt. */
 export const isSafeInlineCss = (css: string) =>
   // What looks like a comment may stand between two strings and be none, so the text counts with and without it.
-  !unsafe.test(withoutEscapes(css)) && !unsafe.test(withoutEscapes(css.replace(/\/\*[\s\S]*?\*\//g, '')))
+  !unsafe.test(withoutEscapes(css)) && !unsafe.test(withoutEscapes(css.replace(/\/\*[\s\S]*?(?:\*\/|$)/g, '')))

@@ -84,7 +84,7 @@ export const sanitizeDocPageHtml = (markup: string, window: Window): DocumentFra
 
 const loading = new Set(['image', 'use', 'feimage'])
 const neverKept = /^(?:on.*|background|poster|srcset|ping)$/
-const ownReference = /url\(\s*(["']?)#[^"')]*\1\s*\)/gi
+const ownReference = /url\(\s*(["']?)#[^"'()]*\1\s*\)/gi
 
 /** The value that an attribute may keep, or undefined. */
 const allowedValue = (element: Element, name: string, value: string, policy: DocumentLinkPolicy) => {

@@ -53,7 +53,7 @@ const buildOpenDocumentView = (pages: string[][], page: Document) => {
   const element = (tag: string, className: string, children: (Node | string)[]) => {
     const made = page.createElement(tag)
     if (className) made.className = className
-    made.append(...children)
+    for (const child of children) made.append(child)
     return made
   }
   const cards = pages.map(blocks =>

@@ -18,9 +18,9 @@ const moveOut = (mark: Element, root: Node) => {
 const cut = (content: DocumentFragment) => {
   const page = content.ownerDocument
   const pieces: DocumentFragment[] = []
+  const range = page.createRange()
   for (const mark of content.querySelectorAll('.zelvo-page-break')) {
     moveOut(mark, content)
-    const range = page.createRange()
     range.setStart(content, 0)
     range.setEndBefore(mark)
     pieces.push(range.extractContents())

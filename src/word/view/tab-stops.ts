@@ -15,7 +15,7 @@ const wrapTabs = (paragraph: HTMLElement) => {
     const tabs: HTMLElement[] = []
     // The label of a list has its own width already.
     if (text.parentElement!.closest('.docx-label')) return tabs
-    for (let at = text.data.indexOf('\t'); at >= 0; at = text.data.indexOf('\t')) {
+    for (let at = text.data.indexOf('\t'); at >= 0 && tabs.length < 100; at = text.data.indexOf('\t')) {
       const rest = text.splitText(at).splitText(1)
       const tab = page.createElement('span')
       tab.className = 'docx-tab'

@@ -1,12 +1,12 @@
 // Web pages and plain text that bear a Word document's name.
 
 import {
-  type DocumentLinkPolicy,
   decodeText,
   type RenderContext,
   type RenderedView,
   sanitizeForeignHtmlToString,
 } from '../../viewer'
+import { isSafeInlineCss } from '../../viewer/sanitizer'
 import { followInnerLinks } from './inner-links'
 import { wordBinaryBaseCss } from './sheet-style'
 import { mountWordDocument } from './sheet-view'
@@ -16,12 +16,10 @@ let viewCount = 0
 const plainSelector = /^[\w\s.#>+~*-]+$/
 
 /** What is left of a rule's declarations once they passed the sanitizer. */
-const cleanDeclarations = (css: string, page: Document, policy: DocumentLinkPolicy) => {
+const cleanDeclarations = (css: string, page: Document) => {
   const scratch = page.createElement('span')
   scratch.style.cssText = css
-  const holder = page.createElement('div')
-  holder.innerHTML = sanitizeForeignHtmlToString(page, scratch.outerHTML, policy)
-  return (holder.firstElementChild as HTMLElement | null)?.style.cssText ?? ''
+  return isSafeInlineCss(scratch.style.cssText) ? scratch.style.cssText : ''
 }
 
 const readRules = (css: string, view: Window & typeof globalThis) => {
@@ -35,7 +33,7 @@ const readRules = (css: string, view: Window & typeof globalThis) => {
 }
 
 /** The page's own rules, kept to the element that `scope` selects. Only simple ones that load nothing survive. */
-const scopeStyles = (markup: string, scope: string, page: Document, policy: DocumentLinkPolicy) => {
+const scopeStyles = (markup: string, scope: string, page: Document) => {
   const view = page.defaultView!
   const styles = new view.DOMParser().parseFromString(markup, 'text/html').querySelectorAll('style')
   const rules = [...styles].flatMap(style => readRules(style.textContent!, view))
@@ -44,7 +42,7 @@ const scopeStyles = (markup: string, scope: string, page: Document, policy: Docu
       if (!(rule instanceof view.CSSStyleRule)) return ''
       const selectors = rule.selectorText.split(',').map(selector => selector.trim())
       if (!selectors.every(selector => plainSelector.test(selector))) return ''
-      const css = cleanDeclarations(rule.style.cssText, page, policy)
+      const css = cleanDeclarations(rule.style.cssText, page)
       return css && `${selectors.map(selector => `${scope} ${selector}`).join(',')}{${css}}\n`
     })
     .join('')
@@ -72,7 +70,7 @@ export const renderWordText = (
     const { externalLinkPolicy, externalResourcePolicy } = context.options.docx ?? {}
     const policy = { externalLinkPolicy, externalResourcePolicy }
     holder.innerHTML = sanitizeForeignHtmlToString(page, text, policy)
-    scopedCss = scopeStyles(text, `[data-word-text="${holder.dataset.wordText}"]`, page, policy)
+    scopedCss = scopeStyles(text, `[data-word-text="${holder.dataset.wordText}"]`, page)
   }
   const view = mountWordDocument({ html: holder.outerHTML, css: `${wordBinaryBaseCss}\n${scopedCss}` }, target, context)
   const stopFollowing = followInnerLinks(target)

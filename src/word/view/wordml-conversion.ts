@@ -73,7 +73,7 @@ const parseSource = (buffer: ArrayBuffer, parser: DOMParser) => {
 /** Bytes of strict Base64, white space apart; undefined for anything else. */
 const decodePicture = (text: string) => {
   const packed = text.replace(/\s+/g, '')
-  if (!packed || !/^(?:[A-Za-z\d+/]{4})*(?:[A-Za-z\d+/]{2}==|[A-Za-z\d+/]{3}=)?$/.test(packed)) return undefined
+  if (!packed || packed.length % 4 || /[^A-Za-z\d+/]/.test(packed.replace(/={1,2}$/, ''))) return undefined
   return Uint8Array.from(atob(packed), character => character.charCodeAt(0))
 }
 
