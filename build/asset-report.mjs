@@ -25,7 +25,13 @@ export const writeAssetReport = async (out, repository) => {
   const assets = module.rendererAssetManifest
     .filter(({ rendererId }) => rendererIds.includes(rendererId))
     .flatMap(set => set.assets)
-    .map(({ rendererId, id, defaultPath }) => ({ rendererId, id, to: defaultPath.replace(/\/$/, ''), copied: true }))
+    .map(({ rendererId, id, defaultPath }) => ({
+      rendererId,
+      id,
+      to: defaultPath.replace(/\/$/, ''),
+      copied: true,
+      ...(id === 'pdf-cjk-font-fallback' && { required: true }),
+    }))
     .filter(({ to }) => existsSync(join(out, 'office', to)))
   const report = { schemaVersion: 1, generatedBy: 'paxel-build', rendererIds, assets }
   writeFileSync(join(out, 'office/korvel-viewer-assets.json'), `${JSON.stringify(report, null, 2)}\n`)

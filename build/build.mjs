@@ -13,6 +13,9 @@ const repository = fileURLToPath(new URL('..', import.meta.url))
 /** The oldest web view that the pages serve. */
 const target = 'chrome83'
 
+/** In kB. The pages come from the device itself, and the kits in them are as large as they are. */
+const chunkSizeWarningLimit = 10_000
+
 /** @type {import('vite').InlineConfig} */
 const common = { configFile: false, logLevel: 'warn', publicDir: false, plugins: [pdfKitStyle] }
 
@@ -43,6 +46,7 @@ const buildViewerPage = out =>
       target,
       outDir: join(out, 'office'),
       emptyOutDir: false,
+      chunkSizeWarningLimit,
       assetsInlineLimit: 0,
       modulePreload: { polyfill: false },
     },
@@ -62,6 +66,9 @@ export const buildScript = (out, { from, to, global }) =>
       target,
       outDir: join(out, dirname(to)),
       emptyOutDir: false,
+      chunkSizeWarningLimit,
+      // The PDF kit asks for it only where it runs in Node.
+      rolldownOptions: { checks: { emptyImportMeta: false } },
       lib: {
         entry: join(repository, from),
         formats: [to.endsWith('.mjs') ? 'es' : 'iife'],

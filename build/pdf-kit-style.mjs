@@ -46,15 +46,14 @@ const prune = css =>
       }
       if (prelude === ':root') {
         const kept = body.split(/;\s*(?=--|[a-z-]+:|$)/).filter(declaration => wantedVariable.test(declaration.trim()))
-        return kept.length ? `.pdf-shell{${kept.join(';')}}` : ''
+        return kept.length ? `:root{${kept.join(';')}}` : ''
       }
       return wanted.test(prelude) && !unwanted.test(prelude) ? `${withoutIs(prelude)}{${body}}` : ''
     })
     .join('')
 
 /**
- * Serves the PDF kit's stylesheet without its editor and toolbar (nine tenths of it), and with the variables that it
- * sets on the page's root set on our shell, where they also hold inside a shadow tree.
+ * Serves the PDF kit's stylesheet without its editor and toolbar, which are nine tenths of it and bring 31 pictures.
  * @type {import('vite').Plugin}
  */
 export const pdfKitStyle = {

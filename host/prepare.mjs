@@ -13,7 +13,7 @@ const changedAt = file => (existsSync(`${repository}/${file}`) ? statSync(`${rep
 export const installPackages = () => {
   if (changedAt('node_modules/.package-lock.json') >= changedAt('package-lock.json')) return
   console.log('Installing packages …')
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund'], {
+  execFileSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     cwd: repository,
     stdio: 'inherit',
     shell: process.platform === 'win32',

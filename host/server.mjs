@@ -98,7 +98,10 @@ export const startHost = async options => {
     // A URL path begins with a slash and normalising it takes out every "..", so nothing outside the root is reached.
     sendFile(response, join(options.root, normalize(path.endsWith('/') ? `${path}index.html` : path)))
   })
-  await new Promise(resolve => server.listen(options.port ?? 0, '127.0.0.1', () => resolve(undefined)))
+  await new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(options.port ?? 0, '127.0.0.1', () => resolve(undefined))
+  })
   const address = /** @type {import('node:net').AddressInfo} */ (server.address())
   const origin = `http://127.0.0.1:${address.port}`
 

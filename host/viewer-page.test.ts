@@ -111,3 +111,36 @@ test.each([
   await page.waitForFunction(() => document.title === 'office-ready', null, { polling: 100 })
   await page.close()
 })
+
+test.each([
+  ['long.docx', docxOf('<w:p><w:r><w:t>Line</w:t></w:r></w:p>'.repeat(400))],
+  ['long.pdf', samplePdf(textPages(20))],
+  ['long.csv', strToU8('a,b\n'.repeat(2000))],
+])('%s scrolls by keys at once, and zooms around the pointer', async (name, bytes) => {
+  host.options.document = { name, bytes }
+  const page = await context.newPage()
+  await page.goto(host.viewerAddress())
+  await page.waitForFunction(() => document.title === 'office-ready')
+  /** How far down the document the pointer is, and how high that is. */
+  const look = async () => {
+    await page.waitForTimeout(400)
+    return page.evaluate(() => {
+      const { scrollTop, scrollHeight } = document.querySelector('#viewer')!.shadowRoot!.activeElement!
+      return { place: (scrollTop + 300) / scrollHeight, height: scrollHeight }
+    })
+  }
+  const first = await look()
+  for (let times = 0; times < 3; times++) {
+    await page.keyboard.press('PageDown')
+    await page.waitForTimeout(200)
+  }
+  const before = await look()
+  expect(before.place).toBeGreaterThan(first.place)
+  await page.mouse.move(200, 300)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, -100)
+  const after = await look()
+  expect(after.height).toBeGreaterThan(before.height)
+  expect(after.place).toBeCloseTo(before.place, 2)
+  await page.close()
+})

@@ -7,7 +7,7 @@ GlobalWorkerOptions.workerSrc = `${assets}pdf.worker.mjs`
 
 document.head.appendChild(document.createElement('style')).textContent = kitStyle
 document.body.innerHTML =
-  '<div class="pdf-wrapper pdf-shell" style="position:absolute;top:0;left:0;width:100%;height:100%;overflow:auto"><div class="pdfViewer"></div></div>'
+  '<div class="pdf-wrapper" style="position:absolute;top:0;left:0;width:100%;height:100%;overflow:auto"><div class="pdfViewer"></div></div>'
 const container = document.body.firstElementChild as HTMLDivElement
 
 const eventBus = new EventBus()

@@ -68,7 +68,8 @@ test('the newer of two loads wins while the older still downloads', async () => 
   const onError = vi.fn()
   const { viewer, shown } = mount({ url: '/old.plain' }, { fetchFile, onError })
   await vi.waitFor(() => expect(fetchFile).toHaveBeenCalled())
-  await viewer.load({ url: '/new.plain', options })
+  // Options that a call doesn't name stay.
+  await viewer.load({ url: '/new.plain' })
   expect([shown(), signals[0]!.aborted, onError.mock.calls.length]).toEqual(['new', true, 0])
 })
 

@@ -14,6 +14,7 @@ import {
   listenToQuery,
   mergeZoomAvailability,
   normalizeDensity,
+  normalizeExtension,
   normalizeTheme,
   type OperationAvailability,
   oppositeTheme,
@@ -170,7 +171,8 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     shell.dataset.viewerTheme = normalizeTheme(options.theme)
     shell.dataset.viewerDensity = normalizeDensity(options.ui?.density)
     applySurfaceBackground(shell, options)
-    const type = state.lifecycle?.type || (pipeline.source ? sourceType(pipeline.source) : '')
+    const { source } = pipeline
+    const type = normalizeExtension(source?.type || state.lifecycle?.type || (source ? sourceType(source) : ''))
     const renderer = viewer.getRenderer(type)
     const isShown = ready && !loading && !error && renderer?.load !== undefined
     toolbar.draw({
@@ -279,10 +281,12 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
 
   return {
     container,
+    /** Opens a document. Options and listeners that the call doesn't name stay, but for the place in the one before. */
     async load(next: ViewerProps) {
       if (destroyed) return
       const previous = getOptions()
-      props = next
+      const { options, onEvent, onStateChange } = props
+      props = { options: options && { ...options, initialViewState: null }, onEvent, onStateChange, ...next }
       viewer.updateOptions(replacingOptions(previous, getOptions()))
       drawToolbar()
       const source = pickDocumentSource(next)

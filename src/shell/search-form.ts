@@ -81,6 +81,11 @@ export const createSearchBox = (page: Document, actions: SearchActions) => {
         write(field.value, true)
         if (text) clear.disabled = false
       })
+      field.addEventListener('keydown', event => {
+        if (event.key !== 'Escape' || event.isComposing || clear.disabled) return
+        event.preventDefault()
+        clear.click()
+      })
       form.addEventListener('submit', event => {
         event.preventDefault()
         write(field.value, false)

@@ -174,6 +174,7 @@ export const shellStyle = `
   padding: var(--paxel-toolbar-padding);
   border-bottom: 1px solid var(--paxel-toolbar-border);
   background: var(--paxel-toolbar-bg);
+  overflow-x: auto;
   z-index: var(--paxel-z-toolbar);
 }
 .paxel-web-toolbar[hidden], .paxel-web-shell [hidden] { display: none !important; }
@@ -186,10 +187,13 @@ export const shellStyle = `
   position: absolute;
   right: calc(var(--paxel-toolbar-floating-offset) + env(safe-area-inset-right, 0px));
   bottom: calc(var(--paxel-toolbar-floating-offset) + env(safe-area-inset-bottom, 0px));
+  flex-wrap: wrap;
+  max-width: calc(100% - 32px);
   min-height: var(--paxel-toolbar-floating-min-height);
   padding: var(--paxel-toolbar-floating-padding);
   border: 1px solid var(--paxel-border);
-  border-radius: var(--paxel-toolbar-radius);
+  border-radius: min(var(--paxel-toolbar-radius), 24px);
+  overflow: visible;
   box-shadow: var(--paxel-toolbar-shadow);
   -webkit-backdrop-filter: blur(16px);
   backdrop-filter: blur(16px);
@@ -247,11 +251,11 @@ export const shellStyle = `
 }
 .paxel-web-zoom-meter--readonly { ${buttonLook} cursor: default; }
 
-.paxel-web-print-menu { position: relative; display: inline-flex; }
+.paxel-web-print-menu { position: relative; display: inline-flex; justify-content: flex-end; }
 .paxel-web-print-menu-panel {
-  position: absolute;
-  top: calc(100% + 4px);
-  right: 0;
+  /* Fixed within the shell, it is not cut off by the scrolling toolbar. */
+  position: fixed;
+  margin-top: calc(var(--paxel-button-height) + 4px);
   z-index: 40;
   display: none;
   flex-direction: column;
@@ -265,7 +269,13 @@ export const shellStyle = `
 .paxel-web-print-menu[data-open="true"] .paxel-web-print-menu-panel { display: flex; }
 .paxel-web-toolbar .paxel-web-print-menu-panel button { width: 100%; border-radius: 8px; text-align: start; }
 .paxel-web-print-menu-panel button + button { margin-top: 2px; }
-[data-toolbar-position="bottom-right"] .paxel-web-print-menu-panel { top: auto; bottom: calc(100% + 6px); z-index: 50; }
+[data-toolbar-position="bottom-right"] .paxel-web-print-menu-panel {
+  position: absolute;
+  right: 0;
+  bottom: calc(100% + 6px);
+  margin-top: 0;
+  z-index: 50;
+}
 
 .paxel-web-search input {
   width: 18vw;
@@ -285,6 +295,7 @@ export const shellStyle = `
 .paxel-web-search input::-webkit-search-cancel-button { display: none; }
 .paxel-web-search input:focus { box-shadow: 0 0 0 2px var(--paxel-focus-ring); }
 .paxel-web-toolbar .paxel-web-search button {
+  flex: none;
   min-width: var(--paxel-search-button-min-width);
   height: var(--paxel-search-input-height);
   padding: var(--paxel-search-button-padding);
@@ -308,29 +319,16 @@ export const shellStyle = `
   --paxel-zoom-meter-min-width: var(--paxel-floating-zoom-meter-min-width);
   --paxel-search-input-height: var(--paxel-floating-search-input-height);
 }
-[data-toolbar-position="bottom-right"] .paxel-web-search input { min-width: 120px; max-width: 190px; }
+[data-toolbar-position="bottom-right"] .paxel-web-search { max-width: 100%; }
+[data-toolbar-position="bottom-right"] .paxel-web-search input { width: max(18vw, 120px); min-width: 0; max-width: 190px; }
 
 @media (max-width: 640px) {
-  .paxel-web-toolbar { max-width: 100%; overflow-x: auto; }
-  /* Fixed within the shell, the menu is not cut off by the scrolling toolbar. */
-  .paxel-web-print-menu-panel {
-    position: fixed;
-    top: auto;
-    right: 10px;
-    margin-top: calc(var(--paxel-button-height) + 4px);
-  }
-  .paxel-web-toolbar[data-toolbar-position="bottom-right"] {
-    flex-wrap: wrap;
-    max-width: calc(100% - 32px);
-    border-radius: 24px;
-    overflow: visible;
-  }
+  .paxel-web-print-menu-panel { right: 10px; }
   /* Above the toolbar and not its button, which may stand at the edge of the screen. */
   [data-toolbar-position="bottom-right"] .paxel-web-print-menu { position: static; }
   [data-toolbar-position="bottom-right"] .paxel-web-print-menu-panel {
-    position: absolute;
+    right: 10px;
     min-width: min(148px, calc(100vw - 32px));
-    margin-top: 0;
   }
   .paxel-web-toolbar .paxel-web-search input { width: 120px; min-width: 0; max-width: none; }
 }

@@ -7,11 +7,20 @@ export interface ScreenPoint {
   y: number
 }
 
-/** The innermost element at a point, or the root where that shows something else. */
+/** Whether an element stays in place while the document scrolls, as the canvas of a sheet does. */
+const isPinned = (element: Element, root: Element) => {
+  const chain = elementsAround(element)
+  const within = chain.slice(0, Math.max(0, chain.indexOf(root)))
+  return within.some(each => ['sticky', 'fixed'].includes(getComputedStyle(each).position))
+}
+
+/** The innermost element at a point that scrolls with the document, or the root where that shows something else. */
 const elementAt = (root: Element, { x, y }: ScreenPoint) => {
-  let found = (root.getRootNode() as Partial<DocumentOrShadowRoot>).elementFromPoint?.(x, y) ?? undefined
+  const topmostIn = (tree: Partial<DocumentOrShadowRoot>) =>
+    tree.elementsFromPoint?.(x, y).find(element => !isPinned(element, root))
+  let found = topmostIn(root.getRootNode() as Partial<DocumentOrShadowRoot>)
   while (found?.shadowRoot) {
-    const inner = found.shadowRoot.elementFromPoint(x, y)
+    const inner = topmostIn(found.shadowRoot)
     if (!inner || inner === found) break
     found = inner
   }
@@ -20,7 +29,7 @@ const elementAt = (root: Element, { x, y }: ScreenPoint) => {
 
 /**
  * Remembers what stands at a point of the screen. The answer scrolls it to a point (the same one by default), however
- * the document was resized since, and answers the outermost scroller that had to move.
+ * the document was resized since, and answers the outermost scroller that moved.
  */
 export const holdPoint = (root: Element, point: ScreenPoint) => {
   // Zooming may replace the innermost elements, so all around them are remembered too.
@@ -41,9 +50,11 @@ export const holdPoint = (root: Element, point: ScreenPoint) => {
     for (const [index, { element }] of places.entries()) {
       if (!element.isConnected || !letsReadersScroll(element)) continue
       const { x, y } = distance()
+      const { scrollLeft, scrollTop } = element
       if (Math.abs(x) >= 1) element.scrollLeft += x
       if (Math.abs(y) >= 1) element.scrollTop += y
-      if (Math.max(Math.abs(x), Math.abs(y)) >= 1) moved = element
+      // What already shows whole can't follow.
+      if (element.scrollLeft !== scrollLeft || element.scrollTop !== scrollTop) moved = element
       // The first scroller at or around the root moves the document; those beyond it move the embedding page.
       if (index >= rootIndex) break
     }

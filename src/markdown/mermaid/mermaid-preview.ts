@@ -85,7 +85,7 @@ const vantorMount = (svg: unknown, requestID: unknown, zoomable: unknown): Diagr
 
 /** Drops the newest request, or only the one that is named. */
 const vantorCancel = (requestID?: unknown) => {
-  if (requestID !== undefined && requestID !== latestRequest) return
+  if ((requestID ?? latestRequest) !== latestRequest) return
   latestRequest = undefined
   clearDiagram()
 }

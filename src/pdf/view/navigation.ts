@@ -34,7 +34,8 @@ export const createPdfNavigation = (settings: NavigationSettings) => {
   const title = create('span')
   const count = create('strong')
   const tabs = (Object.keys(modes) as Mode[]).map(mode => {
-    const tab = create('button', '', { type: 'button', role: 'tab' }, translate(modes[mode].tab))
+    const text = translate(modes[mode].tab)
+    const tab = create('button', '', { type: 'button', role: 'tab', title: text, 'aria-label': text }, text)
     tab.addEventListener('click', () => onMode(mode))
     return { mode, tab }
   })

@@ -126,8 +126,11 @@ const shellStyle = `
 `
 
 /** The styles of the PDF view: the kit's own for what it draws, and ours around it. */
-export const createPdfStyleElement = (page: Document) =>
-  createElement(page, 'style', '', {}, `${kitStyle}\n${shellStyle}\n${controlsStyle}`)
+export const createPdfStyleElement = (page: Document) => {
+  // The kit keeps its sizes on the page's root, which a shadow tree doesn't have.
+  const kitRules = kitStyle.replace(/:root(?=\s*\{)/g, '.pdf-shell')
+  return createElement(page, 'style', '', {}, `${kitRules}\n${shellStyle}\n${controlsStyle}`)
+}
 
 const hiddenCanvas = 'hiddenCanvasElement'
 

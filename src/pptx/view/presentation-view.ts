@@ -27,12 +27,17 @@ const largestFile = 160 * 1024 * 1024
 const shortDeck = 20
 const patience = 300
 
-const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContext, page: Document) => {
-  const copied = presentation?.workerUrl
-    ? undefined
-    : await resolveViewerAssetUrl(page, 'office-presentation', 'pptx-worker', signal)
-  return copied ?? resolvePptxWorkerUrl(presentation, resolveAssetBase(page))
-}
+/** Undefined: the worker that was built beside this module. */
+const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContext, page: Document) =>
+  presentation?.workerUrl
+    ? resolvePptxWorkerUrl(presentation, resolveAssetBase(page))
+    : resolveViewerAssetUrl(page, 'office-presentation', 'pptx-worker', signal)
+
+const startWorker = (url: string | undefined, type: unknown) =>
+  url
+    ? new Worker(url, { type: type as WorkerType | undefined })
+    : // Bundlers find the worker by this very form.
+      new Worker(new URL('../worker/pptx.worker.ts', import.meta.url), { type: 'module' })
 
 const abortReason = (signal: AbortSignal) => signal.reason ?? new DOMException('PPTX rendering aborted.', 'AbortError')
 
@@ -97,12 +102,12 @@ export const renderPresentation = async (
   const whole = new Promise<void>(resolve => {
     setWhole = resolve
   })
-  const show = (workerUrl: string) =>
+  const show = (workerUrl: string | undefined) =>
     new Promise<void>((resolve, reject) => {
       const opened = openPptxViewer({
         buffer,
         target: surface,
-        createWorker: () => new Worker(workerUrl, { type: options.presentation?.workerType as WorkerType | undefined }),
+        createWorker: () => startWorker(workerUrl, options.presentation?.workerType),
         describeSlideError: (number, { code }) => ({
           title: translate('presentation.slide.label', { number }),
           message: translate(`presentation.error.${code}`),

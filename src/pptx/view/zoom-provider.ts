@@ -1,4 +1,4 @@
-import type { ZoomProvider, ZoomState } from '../../viewer'
+import { computeFitScale, type FitRequest, type FitResult, type ZoomProvider, type ZoomState } from '../../viewer'
 import type { PptxViewer } from './pptx-viewer'
 
 const step = 15
@@ -22,9 +22,27 @@ export const createZoomProvider = (viewer: PptxViewer, subscribe: ZoomProvider['
     viewer.setZoom(percent)
     return getState()
   }
+  const fit = ({ mode, resize, source, viewportWidth, viewportHeight, ...limits }: FitRequest): FitResult => {
+    const answer = { mode, resize, source, provider: 'zoom' } as const
+    const { target, size, slides } = viewer
+    const { minScale, maxScale } = getState()
+    const scale = computeFitScale({
+      mode: mode === 'auto' ? 'width' : mode,
+      // Slides leave some room at their sides, and what is around them grows as high as they are.
+      viewportWidth: Math.min(viewportWidth, target.clientWidth),
+      viewportHeight: Math.min(viewportHeight, slides.scroller?.clientHeight || viewportHeight),
+      contentWidth: size.width,
+      contentHeight: size.height,
+      minScale: limits.minScale ?? minScale,
+      maxScale: limits.maxScale ?? maxScale,
+    })
+    if (!scale) return { ...answer, applied: false, reason: 'unmeasurable' }
+    return { ...answer, applied: true, scale: setPercent(scale * 100).scale }
+  }
   return {
     getState,
     subscribe,
+    fit,
     setZoom: scale => setPercent(scale * 100),
     zoomIn: () => setPercent(viewer.zoomPercent + step),
     zoomOut: () => setPercent(viewer.zoomPercent - step),

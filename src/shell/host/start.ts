@@ -2,7 +2,7 @@ import { pdfRendererPackage } from '../../pdf/package'
 import { spreadsheetRendererPackage } from '../../spreadsheet/package'
 import { extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
 import { wordRendererPackage } from '../../word/package'
-import { mountViewer } from '..'
+import { mountViewer, type ViewerProps } from '..'
 import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
 import { connectPdfHost } from './pdf-host'
 import { presentationRendererPackage } from './presentation-package'
@@ -57,6 +57,20 @@ const fetchDocument = async (name: string) => {
   return new File([blob], isNamelessPdf ? `${name}.pdf` : name, { type: blob.type })
 }
 
+/** Renderers' elements that scroll by themselves. */
+const scrollers = '.pdf-wrapper, .excel-grid, .docx-fit-viewer, .zelvo-zoom-viewer'
+
+/** Lets the keys scroll the document at once, unless the reader is somewhere else already. */
+const focusDocument = (root: ParentNode) => {
+  // Looking for what scrolls would lay out pages that are far away.
+  const content = root.querySelector<HTMLElement>('.paxel-web-content')
+  const scroller = content?.querySelector<HTMLElement>(scrollers) ?? content
+  if (!scroller || (document.activeElement ?? document.body) !== document.body) return
+  if (!scroller.hasAttribute('tabindex')) scroller.tabIndex = -1
+  scroller.style.outline = 'none'
+  scroller.focus({ preventScroll: true })
+}
+
 const openDocument = async () => {
   const query = new URLSearchParams(location.search)
   const name = safeName(query.get('name') ?? 'null')
@@ -99,7 +113,10 @@ const openDocument = async () => {
     hooks: { onLoadComplete },
   }
   document.documentElement.lang = options.locale!
-  const handle = mountViewer(viewer, { file, options, onEvent: pdf?.onEvent }, { onError: fail })
+  const onStateChange: ViewerProps['onStateChange'] = (_state, event) => {
+    if (event?.type === 'load-complete') focusDocument(getRoot())
+  }
+  const handle = mountViewer(viewer, { file, options, onEvent: pdf?.onEvent, onStateChange }, { onError: fail })
   pdf?.start(handle)
 
   const style = document.createElement('style')

@@ -43,11 +43,13 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
   const changes = createNotifier()
   let { pages } = settings
   let factor = 1
-  let fitScale = 1
+  let firstWidth = 0
   let shownScale = 1
   let frame = 0
 
   const room = () => Math.max(target.clientWidth - sideRoom, leastRoom)
+  const fitScale = (pageWidth: number, width = room()) =>
+    pageWidth ? Math.min(1, Math.max(smallest, width / pageWidth)) : 1
 
   const layOut = () => {
     const width = room()
@@ -57,13 +59,12 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     for (const [index, { frame, page }] of pages.entries()) {
       const size = sizes[index]!
       if (!size.width || !size.height) continue
-      const fit = Math.min(1, Math.max(smallest, width / size.width))
-      const shown = clamp(fit * factor)
+      const shown = clamp(fitScale(size.width, width) * factor)
       page.style.transform = `translateX(-50%) scale(${shown})`
       frame.style.width = `${Math.ceil(Math.max(size.width * shown, fillsWidth ? width : leastRoom))}px`
       frame.style.maxWidth = 'none'
       frame.style.height = `${Math.ceil(size.height * shown)}px`
-      if (isFirst) [fitScale, shownScale] = [fit, shown]
+      if (isFirst) [firstWidth, shownScale] = [size.width, shown]
       isFirst = false
     }
     if (!isFirst) changes.emit()
@@ -92,8 +93,9 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     return getState()
   }
 
-  const setZoom = (scale: number) => setFactor(scale > 0 ? clamp(scale) / fitScale : Number.NaN)
-  const zoomBy = (difference: number) => setFactor((shownScale + difference) / Math.max(fitScale, 0.01))
+  // The scale counts from the fitted one of now: after a resize, pages are laid out only in the next frame.
+  const setZoom = (scale: number) => setFactor(scale > 0 ? clamp(scale) / fitScale(firstWidth) : Number.NaN)
+  const zoomBy = (difference: number) => setFactor((shownScale + difference) / fitScale(firstWidth))
 
   const fit = ({ mode, resize, source, ...request }: FitRequest): FitResult => {
     const answer = { mode, resize, source, provider: 'zoom' } as const
@@ -103,7 +105,7 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
       content && isVisible
         ? computeFitScale({
             mode: mode === 'auto' ? 'width' : mode,
-            viewportWidth: request.viewportWidth ?? target.clientWidth,
+            viewportWidth: Math.min(request.viewportWidth, room()),
             viewportHeight: request.viewportHeight ?? target.clientHeight,
             contentWidth: content.width,
             contentHeight: content.height,
