@@ -454,6 +454,12 @@ export const texts = {
     '有効な DOCX/OOXML パッケージではありません。ダウンロードが不完全か、サーバーのエラー応答に置き換わった可能性があります。再アップロードするかファイル元を確認してください。',
     'Die Datei ist kein gültiges DOCX/OOXML-Paket. Möglicherweise ist sie unvollständig oder wird durch eine Fehlerantwort des Servers ersetzt. Laden Sie es erneut hoch oder überprüfen Sie die Dateiquelle.',
   ],
+  'word.error.encrypted': [
+    'This document is protected with a password and can’t be shown.',
+    '此文档受密码保护，无法显示。',
+    'この文書はパスワードで保護されているため、表示できません。',
+    'Dieses Dokument ist mit einem Passwort geschützt und kann nicht angezeigt werden.',
+  ],
   'word.error.missingOdfContent': [
     'The ODF file is missing content.xml.',
     'ODF 文件缺少 content.xml。',

@@ -101,6 +101,14 @@ test.each(['left', 'center'])('tabs reach their stops in text that is aligned %s
   expect(target.querySelector('article p')!.textContent).toBe('left\tmiddle\tright')
 })
 
+test('an underlined tab is a line to fill in', async () => {
+  const tab = (underline: string) => `<w:r><w:rPr><w:u w:val="${underline}"/></w:rPr><w:tab/></w:r>`
+  const tabs = '<w:tabs><w:tab w:pos="3000"/></w:tabs>'
+  await show(docxOf(`<w:p><w:pPr>${tabs}</w:pPr>${tab('single')}${tab('none')}</w:p>`))
+  const lines = [...target.querySelectorAll('.docx-tab')].map(place => getComputedStyle(place).borderBottomStyle)
+  expect(lines).toEqual(['solid', 'none'])
+})
+
 test.each([8, 9, 10, 11, 12, 13, 14, 15, 16])('a long entry of %i words ends in its page number', async count => {
   const tabs =
     '<w:tabs><w:tab w:val="right" w:pos="6000" w:leader="dot"/></w:tabs><w:ind w:left="1500" w:hanging="1500"/>'

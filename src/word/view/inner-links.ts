@@ -19,8 +19,8 @@ export const followInnerLinks = (target: HTMLElement) => {
     const link = (event.target as Element).closest?.('a[href^="#"]')
     if (!link) return
     event.preventDefault()
-    const name = link.getAttribute('href')!.slice(1)
-    const place = target.querySelector(`[id="${CSS.escape(name)}"]`)
+    const name = CSS.escape(link.getAttribute('href')!.slice(1))
+    const place = target.querySelector(`[id="${name}"]`) ?? target.querySelector(`a[name="${name}"]`)
     if (place) void scrollTo(place)
   }
   target.addEventListener('click', follow)

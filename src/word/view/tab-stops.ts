@@ -38,6 +38,8 @@ interface MeasuredTab {
   following: number
   /** Whether that text has no room on the tab's line. */
   isCut: boolean
+  /** An element with a width of its own takes no part in the underline of its text. */
+  isUnderlined: boolean
 }
 
 const widthOf = (boxes: DOMRect[]) =>
@@ -60,6 +62,7 @@ const measure = (paragraph: HTMLElement, tabs: HTMLElement[], scale: number): Me
       line: own.top,
       following: widthOf(onLine(isCut ? boxes[0]! : own)) / scale,
       isCut,
+      isUnderlined: getComputedStyle(tab.parentElement!).textDecorationLine.includes('underline'),
     }
   })
 }
@@ -73,7 +76,7 @@ interface PlacedTab {
 /** Gives each tab the width that brings the text after it to the next stop. */
 const place = ({ stops, interval, origin }: BuiltTabs['tabs'], measured: MeasuredTab[]) => {
   let shift = 0
-  return measured.map(({ tab, start, line, following, isCut }, index): PlacedTab => {
+  return measured.map(({ tab, start, line, following, isCut, isUnderlined }, index): PlacedTab => {
     if (line !== measured[index - 1]?.line) shift = 0
     const position = start + shift
     const stop = stops.find(candidate => candidate.position > position + 1)
@@ -87,6 +90,7 @@ const place = ({ stops, interval, origin }: BuiltTabs['tabs'], measured: Measure
     tab.style.width = `${width}px`
     const leader = leaders[stop?.leader ?? '']
     if (leader) tab.style.borderBottom = `1px ${leader}`
+    else if (isUnderlined) Object.assign(tab.style, { borderBottom: '1px solid', verticalAlign: '-0.15em' })
     shift += width
     return { tab, position }
   })

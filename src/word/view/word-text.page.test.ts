@@ -46,6 +46,13 @@ test('a web page keeps its simple styles, for itself only, and runs and loads no
   expect(target.innerHTML).not.toMatch(/a\.example|onclick|x\(\)|:hover\{color: red/)
 })
 
+test('links lead to the named places of a web page', async () => {
+  show(`<html><a href="#end">go</a>${'<p>a</p>'.repeat(200)}<a name="end">end</a></html>`, 'html')
+  target.querySelector<HTMLElement>('a[href]')!.click()
+  const end = target.querySelector('a[name]')!
+  await vi.waitFor(() => expect(end.getBoundingClientRect().bottom).toBeLessThan(600))
+})
+
 test('what a page break cuts goes on in the same looks on the next sheet', () => {
   const rest = '<p style="break-before: page">c</p>'
   show(`<html><style>.big { font-size: 40px }</style><div class="big"><p>a</p>${rest}</div></html>`, 'html')

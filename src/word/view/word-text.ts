@@ -2,11 +2,11 @@
 
 import {
   decodeText,
+  isSafeInlineCss,
   type RenderContext,
   type RenderedView,
   sanitizeForeignHtmlToString,
 } from '../../viewer'
-import { isSafeInlineCss } from '../../viewer/sanitizer'
 import { followInnerLinks } from './inner-links'
 import { wordBinaryBaseCss } from './sheet-style'
 import { mountWordDocument } from './sheet-view'

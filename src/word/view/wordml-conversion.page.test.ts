@@ -33,6 +33,22 @@ test('text, looks and sections get their new names and places', () => {
   expect(file('[Content_Types].xml')).toMatch(/header1\.xml.*header2\.xml.*document\.main\+xml.*styles\+xml/)
 })
 
+test('lists become numbering, and text keeps its spaces', () => {
+  const level = '<w:lvl w:ilvl="0"><w:nfc w:val="4"/><w:lvlText w:val="%1)"/><w:suff w:val="Space"/></w:lvl>'
+  const lists = `<w:lists><w:listDef w:listDefId="3">${level}</w:listDef><w:list w:ilfo="1"><w:ilst w:val="3"/></w:list></w:lists>`
+  const body =
+    '<w:p><w:pPr><w:listPr><w:ilvl w:val="0"/><w:ilfo w:val="1"/></w:listPr></w:pPr><w:r><w:t>a </w:t></w:r></w:p>'
+  const file = convert(wrap(body, lists))
+  expect(bare(file('word/document.xml'))).toBe(
+    '<w:p><w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr></w:pPr>' +
+      '<w:r><w:t xml:space="preserve">a </w:t></w:r></w:p>',
+  )
+  expect(bare(file('word/numbering.xml'))).toContain(
+    '<w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0"><w:numFmt w:val="lowerLetter"/><w:lvlText w:val="%1)"/>' +
+      '<w:suff w:val="space"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="3"/></w:num>',
+  )
+})
+
 test('pictures become files, unless their data is damaged', () => {
   const data = (name: string, text: string) => `<w:binData w:name="${name}">${text}</w:binData>`
   const shape = (name: string) => `<w:pict><v:imagedata src="${name}"/></w:pict>`

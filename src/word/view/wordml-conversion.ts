@@ -12,6 +12,7 @@ const packageRelations = 'http://schemas.openxmlformats.org/package/2006/relatio
 const contentTypes = 'http://schemas.openxmlformats.org/package/2006/content-types'
 const vml = 'urn:schemas-microsoft-com:vml'
 const declarations = 'http://www.w3.org/2000/xmlns/'
+const xml = 'http://www.w3.org/XML/1998/namespace'
 
 /** Elements and attributes that got another name. */
 const wordMlNameMap = lookup<string>({
@@ -30,7 +31,27 @@ const wordMlNameMap = lookup<string>({
   'first-line-chars': 'firstLineChars',
   'left-chars': 'leftChars',
   'right-chars': 'rightChars',
+  listPicBullet: 'numPicBullet',
+  listPicBulletId: 'numPicBulletId',
+  listDef: 'abstractNum',
+  listDefId: 'abstractNumId',
+  listStyleLink: 'numStyleLink',
+  list: 'num',
+  ilst: 'abstractNumId',
+  listPr: 'numPr',
+  ilfo: 'numId',
+  nfc: 'numFmt',
 })
+
+/** How lists count, in the order of their old numbers. */
+const numberFormats = (
+  'decimal upperRoman lowerRoman upperLetter lowerLetter ordinal cardinalText ordinalText hex chicago ' +
+  'ideographDigital japaneseCounting aiueo iroha decimalFullWidth decimalHalfWidth japaneseLegal ' +
+  'japaneseDigitalTenThousand decimalEnclosedCircle decimalFullWidth2 aiueoFullWidth irohaFullWidth decimalZero bullet ' +
+  'ganada chosung decimalEnclosedFullstop decimalEnclosedParen decimalEnclosedCircleChinese ideographEnclosedCircle ' +
+  'ideographTraditional ideographZodiac ideographZodiacTraditional taiwaneseCounting ideographLegalTraditional ' +
+  'taiwaneseCountingThousand taiwaneseDigital chineseCounting chineseLegalSimplified chineseCountingThousand'
+).split(' ')
 
 const partType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.'
 
@@ -54,6 +75,16 @@ const newName = (name: string) => `w:${wordMlNameMap[name] ?? name}`
 const isWordMl = (node: Element | Attr, name: string) => node.namespaceURI === wordMl && node.localName === name
 const isPictureFrame = ({ namespaceURI, localName }: Element) =>
   namespaceURI === vml && (localName === 'imagedata' || localName === 'fill')
+
+/** Values that are written in another way now. */
+const newValue = (source: Element, attribute: Attr) => {
+  const { value } = attribute
+  if (isWordMl(attribute, 'hint') && value === 'fareast') return 'eastAsia'
+  if (isWordMl(source, 'fldChar') && isWordMl(attribute, 'fldCharType') && value === 'start') return 'begin'
+  if (isWordMl(source, 'nfc')) return value === '255' ? 'none' : (numberFormats[Number(value)] ?? 'decimal')
+  return isWordMl(source, 'suff') ? value.toLowerCase() : value
+}
+
 const childOf = (element: Element | undefined, name: string) =>
   [...(element?.children ?? [])].find(child => isWordMl(child, name))
 
@@ -149,15 +180,12 @@ const createConverter = (target: Package) => {
       const { namespaceURI, localName, name } = attribute
       if (namespaceURI === declarations) continue
       if (isPictureFrame(source) && (localName === 'src' || localName === 'href')) continue
-      const value =
-        isWordMl(attribute, 'hint') && attribute.value === 'fareast'
-          ? 'eastAsia'
-          : isWordMl(attribute, 'fldCharType') && isWordMl(source, 'fldChar') && attribute.value === 'start'
-            ? 'begin'
-            : attribute.value
+      const value = newValue(source, attribute)
       if (namespaceURI === wordMl) copy.setAttributeNS(main, newName(localName), value)
       else copy.setAttributeNS(namespaceURI, name, value)
     }
+    // The whole file kept its white space.
+    if (isWordMl(source, 't') || isWordMl(source, 'delText')) copy.setAttributeNS(xml, 'xml:space', 'preserve')
   }
 
   /** Running heads and feet stood within their section; now each is a part. */
@@ -242,6 +270,7 @@ const supportingParts = [
   ['styles', 'styles', 'w:styles'],
   ['fonts', 'fontTable', 'w:fonts'],
   ['docPr', 'settings', 'w:settings'],
+  ['lists', 'numbering', 'w:numbering'],
 ] as const
 
 /** Turns a Word 2003 XML document into the bytes of a DOCX package. Throws when it is damaged or not allowed. */

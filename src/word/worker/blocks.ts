@@ -56,13 +56,22 @@ const joinParagraphs = (blocks: XmlElement[], story: Story) => {
   return carried.length ? [...joined, { name: 'w:p', attributes: {}, children: carried }] : joined
 }
 
+/** Every cell has to end in a paragraph; after a table, an empty one takes no room. */
+const withoutObligatory = (blocks: XmlElement[]) => {
+  const last = blocks[blocks.length - 1]
+  const isEmpty =
+    last?.name === 'w:p' && elementsOf(last).every(({ name }) => /^w:(?:pPr|bookmarkEnd|proofErr)$/.test(name))
+  return isEmpty && blocks[blocks.length - 2]?.name === 'w:tbl' ? blocks.slice(0, -1) : blocks
+}
+
 /** Converts the content of a holder one block at a time. */
 export function* convertBlocks(
   holder: XmlElement | undefined,
   surroundings: Surroundings,
   story: Story,
 ): Generator<PageNode | Break> {
-  const blocks = joinParagraphs(blocksIn(holder, story), story)
+  const all = joinParagraphs(blocksIn(holder, story), story)
+  const blocks = holder?.name === 'w:tc' ? withoutObligatory(all) : all
   const read = (block: XmlElement | undefined) =>
     block?.name === 'w:p' ? readParagraph(block, surroundings, story) : undefined
   let before: Paragraph | undefined

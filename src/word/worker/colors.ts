@@ -75,12 +75,34 @@ const isDark = (color: Color) => lightness(color) < 0.45
 /** Black or white, whichever can be read on the colour. */
 export const textOn = (background: Color): Color => (isDark(background) ? 'FFFFFF' : '000000')
 
-/** A text colour chosen for white paper, lightened until it can be read on a dark page. */
-export const onDarkPage = (color: Color): Color => {
+/** What text and lines without a background of their own stand on. */
+export interface PageColors {
+  isDark: boolean
+  /** Of text that has no colour of its own. */
+  textColor: string
+}
+
+export const darkPageText: Color = 'E3E3E3'
+
+/** A colour chosen for white paper, lightened until it can be seen on a dark page. Black is what text there is. */
+const onDarkPage = (color: Color): Color => {
+  if (Math.max(...toRgb(color)) < 48) return darkPageText
   let lighter = color
   for (let step = 1; step <= 9 && lightness(lighter) < 0.6; step++) lighter = mix(color, 'FFFFFF', step / 10)
   return lighter
 }
+
+/** CSS for the colour of text or a line on the page. */
+export const inkCss = (color: Color | undefined, { isDark, textColor }: PageColors) =>
+  color ? `#${isDark ? onDarkPage(color) : color}` : textColor
+
+/** What lines stand on that run around a fill: it keeps its colour in the dark, and they keep theirs. */
+export const colorsOn = (fill: Color | undefined, page: PageColors): PageColors =>
+  fill && fill !== 'none' && page.isDark ? { isDark: false, textColor: `#${textOn(fill)}` } : page
+
+/** A fill that text has to be read on in the dark, out of the CSS that paints a shape. */
+export const fillInDark = (css: string | undefined, { isDark }: PageColors): Color | undefined =>
+  isDark ? /#([\da-f]{6})/i.exec(css ?? '')?.[1] : undefined
 
 const withLuminance = (color: Color, change: (luminance: number) => number) => {
   const [red, green, blue] = toRgb(color).map(channel => channel / 255) as Rgb

@@ -3,7 +3,7 @@
 import type { PresetShapes } from '../../codecs/core/shape-geometry'
 import type { ConversionOptions } from '../model'
 import type { ClassRules } from './class-rules'
-import type { Color } from './colors'
+import type { Color, PageColors } from './colors'
 import type { Notes } from './notes'
 import type { Numbering } from './numbering'
 import type { Parts } from './parts'
@@ -11,7 +11,7 @@ import type { Pictures } from './pictures'
 import type { Styles } from './styles'
 import type { Theme } from './theme'
 
-export interface DocumentContext {
+export interface DocumentContext extends PageColors {
   options: ConversionOptions
   parts: Parts
   theme: Theme
@@ -24,9 +24,6 @@ export interface DocumentContext {
   presetShapes(): PresetShapes
   /** The colour that the author gave to the paper. */
   paperColor: Color | undefined
-  isDark: boolean
-  /** Of text that has no colour of its own. */
-  textColor: string
   /** CSS for fonts in the order in which characters look for theirs. */
   fontStack(names: readonly string[]): string
   /** Distance of the tab stops that paragraphs don't set themselves. */

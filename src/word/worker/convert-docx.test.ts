@@ -72,6 +72,24 @@ test('lists count, restart below each other and show their levels', () => {
   ])
 })
 
+test.each([
+  [
+    'a space that keeps words together',
+    '<w:r><w:t>\u00a0a\u00a0</w:t></w:r><w:r><w:t> b </w:t></w:r>',
+    '\u00a0a\u00a0b',
+  ],
+  ['a run within a run', '<w:r><w:t>a</w:t><w:r><w:t>b</w:t></w:r><w:t>c</w:t></w:r>', 'abc'],
+])('%s is text', (_what, runs, text) => {
+  expect(paragraphsOf(docxOf(`<w:p>${runs}</w:p>`))).toEqual([text])
+})
+
+test('an empty paragraph is as high as a line, also with a bookmark, but not below a table that ends a cell', () => {
+  const empty = '<w:p><w:bookmarkStart w:id="1" w:name="here"/></w:p>'
+  const inner = '<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>'
+  const { pages } = convert(docxOf(`${empty}<w:tbl><w:tr><w:tc>${inner}<w:p/></w:tc></w:tr></w:tbl>`))
+  expect(find(pages, 'p').map(line => find([line], 'br').length)).toEqual([1, 1])
+})
+
 const field = (instruction: string, result: string) =>
   `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText>${instruction}</w:instrText></w:r>` +
   `<w:r><w:fldChar w:fldCharType="separate"/></w:r><w:r><w:t>${result}</w:t></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
@@ -175,6 +193,28 @@ test('tables merge cells and take their style’s parts', () => {
   expect(cssOf(find([cells[2]!], 'p')[0]!)).toMatch(/font-weight:400.*color:#000000/)
 })
 
+test('lines and margins of a table hold for its rows, but for their exceptions', () => {
+  const line = (side: string, value: string) => `<w:${side} w:val="${value}" w:color="FF0000"/>`
+  const borders = (value: string) => `<w:tblBorders>${line('left', value)}${line('insideV', value)}</w:tblBorders>`
+  const cells = `<w:tc><w:p/></w:tc><w:tc><w:tcPr><w:tcBorders>${line('left', 'nil')}</w:tcBorders></w:tcPr><w:p/></w:tc>`
+  const exceptions = `<w:tblPrEx>${borders('nil')}</w:tblPrEx>`
+  const rows = `<w:tr>${cells}</w:tr><w:tr>${exceptions}${cells}</w:tr>`
+  const { pages, cssOf } = convert(docxOf(`<w:tbl><w:tblPr>${borders('single')}</w:tblPr>${rows}</w:tbl>`))
+  const linesOf = (cell: PageElement) => [...cssOf(cell).matchAll(/border-(\w+):[^;]*solid/g)].map(([, side]) => side)
+  // What only one of two neighbours takes away still stands between them.
+  expect(find(pages, 'td').map(linesOf)).toEqual([['right', 'left'], [], [], []])
+})
+
+test.each([
+  [15_000, 'center', 'calc((100% - 1000px) / 2)'],
+  [15_000, 'right', 'calc(100% - 1000px)'],
+  [3000, 'center', 'auto'],
+])('a table %i twips wide stands %s', (width, align, margin) => {
+  const properties = `<w:tblPr><w:jc w:val="${align}"/></w:tblPr><w:tblGrid><w:gridCol w:w="${width}"/></w:tblGrid>`
+  const { pages, cssOf } = convert(docxOf(`<w:tbl>${properties}<w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>`))
+  expect(cssOf(find(pages, 'table')[0]!)).toContain(margin)
+})
+
 test('what stands in the margin leaves the text beside it where it is', () => {
   const frame = (x: number) =>
     paragraph('aside', `<w:framePr w:w="1500" w:hAnchor="page" w:x="${x}" w:vAnchor="text" w:y="1"/>`)
@@ -223,14 +263,20 @@ test('styles build on each other, and emphasis within emphasis is plain', () => 
   expect(inner).toMatch(/font-style:normal/)
 })
 
-test('text in the dark is light, unless it stands on a light fill', () => {
+test('text and lines in the dark are light, unless they stand on a light fill', () => {
+  const line = '<w:pBdr><w:top w:val="single" w:color="000000"/></w:pBdr>'
   const body =
-    paragraph('a') + paragraph('b', '', '<w:color w:val="000080"/>') + paragraph('c', '<w:shd w:fill="FFFFCC"/>')
+    paragraph('a', line, '<w:color w:val="000000"/>') +
+    paragraph('b', '', '<w:color w:val="000080"/>') +
+    paragraph('c', `${line}<w:shd w:fill="FFFFCC"/>`) +
+    '<w:p><w:r><w:pict><v:rect style="position:absolute"><v:textbox><w:txbxContent><w:p/></w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>'
   const { pages, cssOf } = convert(docxOf(body), { darkMode: true })
   const colors = find(pages, 'p').map(element => /[^-]color:#(\w+)/.exec(cssOf(element))![1])
   expect(colors[0]).toBe('E3E3E3')
   expect(Number.parseInt(colors[1]!.slice(0, 2), 16)).toBeGreaterThan(100)
-  expect(colors[2]).toBe('000000')
+  expect(colors.slice(2, 4)).toEqual(['000000', '000000'])
+  const lines = find(pages, 'p').map(element => /solid #(\w+)/.exec(cssOf(element))?.[1])
+  expect([lines[0], lines[2]]).toEqual(['E3E3E3', '000000'])
 })
 
 test('footnotes stand on the page that refers to them', () => {

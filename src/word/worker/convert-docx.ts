@@ -3,7 +3,7 @@
 import type { Batch, ConversionOptions } from '../model'
 import { convertBlocks } from './blocks'
 import { createClassRules } from './class-rules'
-import { type Color, readColor, textOn } from './colors'
+import { type Color, darkPageText, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
 import { readEmbeddedFonts } from './embedded-fonts'
 import { createFontStacks } from './fonts'
@@ -78,7 +78,7 @@ const createContext = (
     rules: createClassRules(options.prefix),
     paperColor,
     isDark,
-    textColor: isDark ? '#E3E3E3' : `#${textOn(paperColor ?? 'FFFFFF')}`,
+    textColor: `#${isDark ? darkPageText : textOn(paperColor ?? 'FFFFFF')}`,
     fontStack: createFontStacks(name => families.get(name)),
     tabInterval: Math.max(8, fromTwips(childValue(settings, 'w:defaultTabStop')) ?? 48),
     addsSpaces: switchOf(compatibility, 'w:doNotUseHTMLParagraphAutoSpacing') ?? false,

@@ -44,9 +44,13 @@ const linkElement = (href: string, children: PageNode[]): PageElement => {
   return { tag: 'a', attributes: { href, ...outside }, children }
 }
 
+/** Whether a piece takes no room, as the place that a link leads to. */
+export const isBare = ({ node }: Inline) =>
+  typeof node === 'string' ? node === '' : node.tag === 'span' && !node.children && node.attributes?.id !== undefined
+
 /** The format that a paragraph takes itself, so that its lines are no higher than their text. */
 export const smallestFormat = (inlines: Inline[], mark: RunFormat) => {
-  const texts = inlines.filter(({ node, breaks }) => node !== '' && !breaks)
+  const texts = inlines.filter(inline => !isBare(inline) && !inline.breaks)
   if (!texts.length) return mark
   return texts.reduce(
     (smallest, { format }) => (sizeOf(format) < sizeOf(smallest) ? format : smallest),

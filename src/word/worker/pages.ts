@@ -22,15 +22,15 @@ const weigh = (node: PageNode): number =>
     : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), 1)
 
 /** The lines around a page, as an element that grows with it. */
-const bordersElement = ({ paper, borders, bordersFrom }: Section, { rules, textColor }: DocumentContext) => {
+const bordersElement = ({ paper, borders, bordersFrom }: Section, context: DocumentContext) => {
   if (!Object.values(borders).length) return []
   const css = sides.map(side => {
     const border = borders[side]
     const space = border?.space ?? 0
     const inset = bordersFrom === 'page' ? space : paper[side] - space - (border?.width ?? 0)
-    return `${side}:${px(Math.max(0, inset))};${border ? `border-${side}:${borderCss(border, textColor)};` : ''}`
+    return `${side}:${px(Math.max(0, inset))};${border ? `border-${side}:${borderCss(border, context)};` : ''}`
   })
-  const attributes = { class: rules.classFor(`position:absolute;pointer-events:none;${css.join('')}`) }
+  const attributes = { class: context.rules.classFor(`position:absolute;pointer-events:none;${css.join('')}`) }
   return [{ tag: 'div', attributes }]
 }
 

@@ -5,7 +5,7 @@ import { bookmarkLink, externalLink, simpleField } from './fields'
 import type { Inline, Revision } from './inlines'
 import { convertMath } from './math'
 import { chosenAlternative, showsRevision } from './reviewing'
-import { readRun } from './run'
+import { readRun, runFormatOf } from './run'
 import type { RunFormat } from './run-format'
 import type { Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
@@ -53,7 +53,8 @@ const readChild = (element: XmlElement, place: RunPlace, story: Story, content: 
     case 'w:fldSimple': {
       const { link, ownResult } = simpleField(element.attributes['w:instr'] ?? '', story)
       if (ownResult === undefined) return inside({ link: link ?? place.link })
-      return void content.inlines.push({ node: ownResult, format: place.below })
+      const format = runFormatOf(childOf(element, 'w:r', 'w:rPr'), place.below, story)
+      return void content.inlines.push({ node: ownResult, format })
     }
     case 'w:sdt':
       return readChildren(childOf(element, 'w:sdtContent'), place, story, content)

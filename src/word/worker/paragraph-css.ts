@@ -1,6 +1,7 @@
 // A paragraph's format as CSS. It depends on the neighbours: they share the space and the box between them.
 
 import { lookup } from '../lookup'
+import { colorsOn, type PageColors } from './colors'
 import { px } from './measures'
 import type { ParagraphFormat } from './paragraph-format'
 import { type Border, borderCss } from './shading'
@@ -18,7 +19,7 @@ export interface ParagraphPlace {
   isRest: boolean
   /** Whether the spaces of two neighbours add up, instead of the larger one counting. */
   addsSpaces: boolean
-  textColor: string
+  page: PageColors
 }
 
 const automaticSpace = 18.67
@@ -81,7 +82,7 @@ const alignments = lookup<string>({
 })
 
 /** Margins, borders and padding. Borders stand outside the text's edges, so they take their room from the margins. */
-const boxCss = (format: ParagraphFormat, { before, after, isRest, addsSpaces, textColor }: ParagraphPlace) => {
+const boxCss = (format: ParagraphFormat, { before, after, isRest, addsSpaces, page }: ParagraphPlace) => {
   const { borders = {}, indent = {} } = format
   const joinsAbove = before !== undefined && sharesBox(format, before)
   const joinsBelow = after !== undefined && sharesBox(format, after)
@@ -105,7 +106,9 @@ const boxCss = (format: ParagraphFormat, { before, after, isRest, addsSpaces, te
       ? `padding:${px(lines.top?.space ?? 0)} ${px(lines.right?.space ?? 0)} ` +
         `${px((lines.bottom?.space ?? 0) + (joinsBelow ? below : 0))} ${px(hanging + (lines.left?.space ?? 0))};`
       : '',
-    ...Object.entries(lines).map(([side, line]) => (line ? `border-${side}:${borderCss(line, textColor)};` : '')),
+    ...Object.entries(lines).map(([side, line]) =>
+      line ? `border-${side}:${borderCss(line, colorsOn(format.fill, page))};` : '',
+    ),
     hasFill(format) ? `background:#${format.fill};` : '',
   ].join('')
 }

@@ -4,7 +4,7 @@ import type { PageElement, PageNode, TabStops } from '../model'
 import type { Color } from './colors'
 import { dropOpenInstructions } from './fields'
 import { lineHeightOf } from './fonts'
-import { assembleInlines, type Inline, smallestFormat } from './inlines'
+import { assembleInlines, type Inline, isBare, smallestFormat } from './inlines'
 import { takeLabel } from './list-label'
 import { readContent } from './paragraph-content'
 import { paragraphCss } from './paragraph-css'
@@ -102,9 +102,9 @@ export const convertParagraph = (
     const isRest = index > 0
     const own = isRest ? undefined : label
     // What only ends the paragraph needs no line of its own on the next page.
-    const isBare = pieces.length > 1 && !own && texts.every(({ node }) => node === '')
+    const isEnd = pieces.length > 1 && !own && texts.every(({ node }) => node === '')
     const look = { format, mark, label: own, isRest, around, ...neighbours }
-    const line = isBare ? [] : [buildParagraph(texts, look, story)]
+    const line = isEnd ? [] : [buildParagraph(texts, look, story)]
     return breaks ? [...line, { breaks }] : line
   })
   return [...anchored, ...flow]
@@ -133,7 +133,7 @@ const buildParagraph = (inlines: Inline[], look: PieceLook, story: Story): PageE
     grid,
     isRest,
     addsSpaces: context.addsSpaces,
-    textColor: context.textColor,
+    page: context,
   }
   const name = context.rules.classFor(paragraphCss(format, place) + inherited + frameCss(format, story))
   const tabs = hasTab(inlines) ? tabStopsOf(format, context.tabInterval) : undefined
@@ -141,7 +141,7 @@ const buildParagraph = (inlines: Inline[], look: PieceLook, story: Story): PageE
   return {
     tag: paragraphTag,
     attributes: { class: paragraphTag === 'span' ? `docx-paragraph ${name}` : name },
-    children: children.length ? children : [{ tag: 'br' }],
+    children: label || !inlines.every(isBare) ? children : [...children, { tag: 'br' }],
     ...(tabs && { tabs }),
   }
 }

@@ -1,7 +1,7 @@
 // How characters look: read from run properties, layered from the styles down, and written as CSS.
 
 import { lookup } from '../lookup'
-import { type Color, namedColor, onDarkPage, readColor, textOn } from './colors'
+import { type Color, colorsOn, inkCss, namedColor, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
 import { fromHalfPoints, fromTwips, px } from './measures'
 import { type Border, borderCss, type Fill, readBorder, readFill } from './shading'
@@ -152,11 +152,11 @@ export const sizeOf = (format: RunFormat) => (format.rightToLeft && format.sizeC
 const ownBackground = ({ highlight, fill }: RunFormat) =>
   highlight && highlight !== 'none' ? highlight : fill && fill !== 'none' ? fill : undefined
 
-const colorCss = (format: RunFormat, { isDark, textColor }: DocumentContext, around: Color | undefined) => {
+const colorCss = (format: RunFormat, page: DocumentContext, around: Color | undefined) => {
   const background = ownBackground(format) ?? around
   const { color = 'auto' } = format
-  if (color === 'auto') return background ? `#${textOn(background)}` : textColor
-  return `#${isDark && !background ? onDarkPage(color) : color}`
+  if (background) return `#${color === 'auto' ? textOn(background) : color}`
+  return inkCss(color === 'auto' ? undefined : color, page)
 }
 
 /** Fonts in the order in which characters look for theirs. */
@@ -183,7 +183,7 @@ export const inheritedCss = (format: RunFormat, context: DocumentContext, around
 }
 
 /** CSS that only the run's own element can carry; empty for ordinary text. */
-export const ownCss = (format: RunFormat, { textColor }: DocumentContext) => {
+export const ownCss = (format: RunFormat, page: DocumentContext) => {
   const background = ownBackground(format)
   const scriptRaise = scriptRaises[format.script ?? ''] ?? 0
   const raise = (format.raise ?? 0) + scriptRaise * sizeOf(format)
@@ -192,7 +192,9 @@ export const ownCss = (format: RunFormat, { textColor }: DocumentContext) => {
     background ? `background:#${background};` : '',
     // The line keeps its height.
     raise ? `vertical-align:${px(raise)};line-height:0;` : '',
-    format.border && format.border.style !== 'none' ? `border:${borderCss(format.border, textColor)};` : '',
+    format.border && format.border.style !== 'none'
+      ? `border:${borderCss(format.border, colorsOn(background, page))};`
+      : '',
     format.emphasis && format.emphasis !== 'none'
       ? `-webkit-text-emphasis:${format.emphasis === 'circle' ? 'open circle' : 'dot'};`
       : '',

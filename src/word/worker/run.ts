@@ -11,7 +11,7 @@ import { layer, layerStyle, type RunFormat, readRunFormat } from './run-format'
 import type { Story } from './story'
 import { symbolCharacter, symbolText } from './symbols'
 import { convertVml } from './vml'
-import { childOf, elementsOf, textOf, type XmlElement } from './xml'
+import { childOf, elementsOf, textOf, trimSpace, type XmlElement } from './xml'
 
 /** What is being written of one run. */
 interface RunWriter {
@@ -21,6 +21,7 @@ interface RunWriter {
   add(node: PageNode | undefined, own?: RunFormat): void
   addBreak(breaks: 'page' | 'column'): void
   addObject(found: { node: PageNode; isAnchored: boolean } | undefined): void
+  addRun(run: XmlElement): void
 }
 
 const revisionColors: Record<Revision, string> = { ins: '0B6E4F', del: 'B3261E' }
@@ -57,6 +58,7 @@ const createWriter = (format: RunFormat, place: RunPlace, story: Story, content:
       if (found?.isAnchored && showsResults(story)) content.anchored.push(found.node)
       else add(found?.node)
     },
+    addRun: run => readRun(run, { ...place, below: format }, story, content),
   }
 }
 
@@ -68,7 +70,7 @@ const sharedMarks = /([‘’“”…—·]+)/
 
 const addText = (element: XmlElement, { format, add }: RunWriter) => {
   const written = textOf(element)
-  const text = element.attributes['xml:space'] === 'preserve' ? written : written.trim()
+  const text = element.attributes['xml:space'] === 'preserve' ? written : trimSpace(written)
   const { ascii, hAnsi, eastAsia, hint } = format.fonts ?? {}
   const symbols = symbolText(ascii ?? hAnsi, text)
   if (symbols !== undefined) return add(symbols, { ...format, fonts: {} })
@@ -111,6 +113,7 @@ const addRuby = (ruby: XmlElement, { story, place, add }: RunWriter) => {
 }
 
 const readers = lookup<(child: XmlElement, writer: RunWriter) => void>({
+  'w:r': (child, { addRun }) => addRun(child),
   'w:t': addText,
   'w:delText': addText,
   'w:sym': addSymbol,

@@ -1,7 +1,7 @@
 // Borders and fills, which paragraphs, runs, tables and pages write alike.
 
 import { lookup } from '../lookup'
-import { type Color, mix, readColor, type ThemeColors } from './colors'
+import { type Color, inkCss, mix, type PageColors, readColor, type ThemeColors } from './colors'
 import { fromEighths, px } from './measures'
 import type { XmlElement } from './xml'
 
@@ -75,5 +75,5 @@ export const readBorders = <Side extends string>(
 }
 
 /** The value of a CSS border; lines without a colour of their own take the text's. */
-export const borderCss = ({ style, width, color }: Border, textColor: string) =>
-  style === 'none' ? 'none' : `${px(width)} ${style} ${color ? `#${color}` : textColor}`
+export const borderCss = ({ style, width, color }: Border, page: PageColors) =>
+  style === 'none' ? 'none' : `${px(width)} ${style} ${inkCss(color, page)}`

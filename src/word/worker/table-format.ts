@@ -69,9 +69,9 @@ const defined = <Value extends object>(value: Value) =>
     [Key in keyof Value]: Exclude<Value[Key], undefined>
   }
 
-/** Reads what `w:tblPr` and `w:tcPr` below the holder say. */
+/** Reads what `w:tblPr` and `w:tcPr` below the holder say, or a row's exceptions from its table. */
 export const readTableFormat = (holder: XmlElement | undefined, theme: Theme): TableFormat => {
-  const table = childOf(holder, 'w:tblPr')
+  const table = childOf(holder, 'w:tblPr') ?? childOf(holder, 'w:tblPrEx')
   const cell = childOf(holder, 'w:tcPr')
   const borders = childOf(table, 'w:tblBorders')
   const cellBorders = childOf(cell, 'w:tcBorders')

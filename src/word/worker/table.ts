@@ -5,6 +5,7 @@ import type { PageElement } from '../model'
 import { anchorCss } from './anchoring'
 import { convertContent } from './blocks'
 import { type CellBorders, type CellPlace, cellSides, inheritedBorders, partsAt } from './cell-format'
+import { colorsOn, type PageColors } from './colors'
 import { fromTwips, px } from './measures'
 import type { Surroundings } from './paragraph'
 import { layerParagraph } from './paragraph-format'
@@ -23,14 +24,12 @@ const isRowShown = (row: XmlElement, story: Story) => {
   )
 }
 
-const bordersCss = (borders: CellBorders, inherited: CellBorders, textColor: string) =>
+/** A line that only one of two neighbours takes away still stands between them. */
+const bordersCss = (borders: CellBorders, page: PageColors) =>
   cellSides
     .map(side => {
       const border = borders[side]
-      if (border && border.style !== 'none') return `border-${side}:${borderCss(border, textColor)};`
-      // A line that a cell takes away is gone on its neighbour's side too.
-      const isTakenAway = border && inherited[side] && inherited[side] !== border
-      return isTakenAway ? `border-${side}:hidden;` : ''
+      return border && border.style !== 'none' ? `border-${side}:${borderCss(border, page)};` : ''
     })
     .join('')
 
@@ -78,9 +77,10 @@ const floatCss = (attributes: Record<string, string>, width: number, story: Stor
   return anchorCss(anchor, story)
 }
 
-const placeCss = ({ align, indent = 0, margins }: TableFormat, { context }: Story) => {
-  if (align === 'center') return 'margin-left:auto;margin-right:auto;'
-  if (align === 'right' || align === 'end') return 'margin-inline-start:auto;'
+const placeCss = ({ align, indent = 0, margins }: TableFormat, size: string, isWide: boolean, { context }: Story) => {
+  // Automatic margins are never negative: they would let a table that is wider than the text begin with it.
+  if (align === 'center') return `margin:0 ${isWide ? `calc((100% - ${size}) / 2)` : 'auto'};`
+  if (align === 'right' || align === 'end') return `margin-inline-start:${isWide ? `calc(100% - ${size})` : 'auto'};`
   return `margin-inline-start:${px(indent - (context.isModernLayout ? 0 : (margins?.left ?? 7.2)))};`
 }
 
@@ -88,12 +88,15 @@ const tableCss = (format: TableFormat, grid: number, properties: XmlElement | un
   const { width, isFixed, spacing, rightToLeft } = format
   const size = width?.unit === '%' ? `${width.value}%` : grid || width ? px(grid || width!.value) : 'auto'
   const floating = childOf(properties, 'w:tblpPr')?.attributes
+  const { paper } = story
+  const isWide =
+    width?.unit === '%' ? width.value > 100 : (grid || width?.value || 0) > paper.width - paper.left - paper.right
   return [
     spacing ? `border-collapse:separate;border-spacing:${px(spacing)};` : '',
     isFixed && grid ? 'table-layout:fixed;' : '',
     rightToLeft ? 'direction:rtl;' : '',
     `width:${size};`,
-    floating ? floatCss(floating, grid || width?.value || 0, story) : placeCss(format, story),
+    floating ? floatCss(floating, grid || width?.value || 0, story) : placeCss(format, size, isWide, story),
   ].join('')
 }
 
@@ -117,7 +120,7 @@ const groupRows = (rows: Row[]) => {
 
 /** Converts a table, in pieces where it stands in the text of a page and its columns are known. */
 export function* convertTable(element: XmlElement, surroundings: Surroundings, story: Story): Generator<PageElement> {
-  const { rules, styles, theme, textColor } = story.context
+  const { rules, styles, theme } = story.context
   const properties = childOf(element, 'w:tblPr')
   const style = styles.find('table', childValue(properties, 'w:tblStyle'))
   const format = layerTable(style.table, readTableFormat(element, theme))
@@ -132,7 +135,8 @@ export function* convertTable(element: XmlElement, surroundings: Surroundings, s
   }, 0)
   const grid = widths.slice(0, columns).reduce((sum, width) => sum + width, 0)
 
-  const convertCell = (cell: Cell, row: number): PageElement => {
+  /** `around` is the format of the table, as far as it holds for the cell's row. */
+  const convertCell = (cell: Cell, row: number, around: TableFormat): PageElement => {
     const place: CellPlace = {
       row,
       endRow: row + cell.rows,
@@ -146,9 +150,8 @@ export function* convertTable(element: XmlElement, surroundings: Surroundings, s
     const own = readTableFormat(cell.element, theme)
     // Lines run around the whole part of a table, so they are told apart from what belongs to the cell.
     const looks = [...layers.map(({ table }) => ({ ...table, cellBorders: {} })), own].reduce(layerTable)
-    const inherited = inheritedBorders(format, parts, place)
-    const borders = { ...inherited, ...own.cellBorders }
-    const css = cellCss(looks, format, borders) + bordersCss(borders, inherited, textColor)
+    const borders = { ...inheritedBorders(around, parts, place), ...own.cellBorders }
+    const css = cellCss(looks, around, borders) + bordersCss(borders, colorsOn(looks.fill, story.context))
     const width = grid ? undefined : readWidth(childOf(cell.element, 'w:tcPr', 'w:tcW'))
     const inside: Surroundings = {
       run: layers.reduce((run, part) => layer(run, part.run), surroundings.run),
@@ -169,12 +172,13 @@ export function* convertTable(element: XmlElement, surroundings: Surroundings, s
 
   const convertRow = ({ element: row, cells, before, after }: Row, index: number): PageElement => {
     const height = fromTwips(childOf(row, 'w:trPr', 'w:trHeight')?.attributes['w:val']) ?? 0
+    const around = layerTable(format, readTableFormat(row, theme))
     return {
       tag: 'tr',
       ...(height > 0 && { attributes: { style: `height:${px(height)}` } }),
       children: [
         ...emptyCells(before),
-        ...cells.filter(cell => cell.rows).map(cell => convertCell(cell, index)),
+        ...cells.filter(cell => cell.rows).map(cell => convertCell(cell, index, around)),
         ...emptyCells(after),
       ],
     }

@@ -4,7 +4,7 @@ import { customGeometry } from '../../codecs/core/shape-geometry'
 import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { convertContent } from './blocks'
-import { cssColor, readDrawingColor } from './colors'
+import { type Color, cssColor, fillInDark, readDrawingColor } from './colors'
 import { fromEmu, integer, px } from './measures'
 import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
 import { readFill, readLine, readTurn } from './shape-look'
@@ -30,7 +30,7 @@ export const convertShape = (shape: XmlElement, box: Box, place: string, story: 
   const body = childOf(shape, 'wps:bodyPr') ?? childOf(shape, 'dsp:txBody', 'a:bodyPr')
   const inset = (name: string, fallback: number) => px(fromEmu(body?.attributes[name]) ?? fallback)
   const padding = [inset('tIns', 4.8), inset('rIns', 9.6), inset('bIns', 4.8), inset('lIns', 9.6)].join(' ')
-  const content = textOfShape(shape, story)
+  const content = textOfShape(shape, fillInDark(look.fill, story.context), story)
   const align = verticalAligns[body?.attributes.anchor ?? '']
   const isVertical = /^(?:vert|eaVert|vert270)$/.test(body?.attributes.vert ?? '')
   const css = `padding:${padding};box-sizing:border-box;${isVertical ? 'writing-mode:vertical-rl;' : ''}`
@@ -41,11 +41,12 @@ export const convertShape = (shape: XmlElement, box: Box, place: string, story: 
   return drawShape(boxTag(story), turned, look, place + display, content, css)
 }
 
-const textOfShape = (shape: XmlElement, story: Story): PageNode[] => {
+const textOfShape = (shape: XmlElement, background: Color | undefined, story: Story): PageNode[] => {
   const boxed = childOf(shape, 'wps:txbx', 'w:txbxContent')
   const reference = childOf(shape, 'wps:style', 'a:fontRef')
   const color = reference && readDrawingColor(reference, story.context.theme.color)?.color
-  if (boxed) return convertContent(boxed, { run: color ? { color } : {}, paragraph: {} }, { ...story, fields: [] })
+  const surroundings = { run: color ? { color } : {}, paragraph: {}, background }
+  if (boxed) return convertContent(boxed, surroundings, { ...story, fields: [] })
   return elementsOf(childOf(shape, 'dsp:txBody'), 'a:p').map(paragraph => convertDiagramText(paragraph, story))
 }
 

@@ -4,7 +4,7 @@ import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
-import { readColor } from './colors'
+import { fillInDark, readColor } from './colors'
 import { px } from './measures'
 import { imageElement } from './picture-element'
 import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
@@ -32,14 +32,26 @@ type Style = ReturnType<typeof readStyle>
 
 const pair = (value: string | undefined) => (value ?? '').split(',').map(part => Number.parseFloat(part) || 0)
 
+/** What places are measured from, where newer drawings call it something else. */
+const areas = lookup<string>({
+  'left-margin-area': 'leftMargin',
+  'right-margin-area': 'rightMargin',
+  'top-margin-area': 'topMargin',
+  'bottom-margin-area': 'bottomMargin',
+  'inner-margin-area': 'insideMargin',
+  'outer-margin-area': 'outsideMargin',
+})
+
 const readAnchor = (shape: XmlElement, style: Style, { left, top, width, height }: Box): Anchor => {
   const wrap = childOf(shape, 'w10:wrap')?.attributes.type
   const align = (name: string) => {
     const value = style.get(`mso-position-${name}`)
     return value === undefined || value === 'absolute' ? undefined : value
   }
-  const from = (name: string, fallback: string) =>
-    (style.get(`mso-position-${name}-relative`) ?? fallback).replace('-area', '')
+  const from = (name: string, fallback: string) => {
+    const written = style.get(`mso-position-${name}-relative`) ?? fallback
+    return areas[written] ?? written
+  }
   return {
     width,
     height,
@@ -167,8 +179,9 @@ const convertShape = (shape: XmlElement, box: Box, place: string, story: Story):
   const art = childOf(shape, 'v:textpath')
   if (art?.attributes.string) return drawWordArt(shape, art, box, place, tag)
   const content = childOf(shape, 'v:textbox', 'w:txbxContent')
-  const nodes = content ? convertContent(content, { run: {}, paragraph: {} }, { ...story, fields: [] }) : []
-  const look = image ? { preset: 'rect' } : readLook(shape, box, story)
+  const look: ShapeLook = image ? { preset: 'rect' } : readLook(shape, box, story)
+  const surroundings = { run: {}, paragraph: {}, background: fillInDark(look.fill, story.context) }
+  const nodes = content ? convertContent(content, surroundings, { ...story, fields: [] }) : []
   return drawShape(tag, box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
 }
 

@@ -37,6 +37,17 @@ const prefixes = new Map<string, string>([
 /** Parses a whole part and gives its root. Throws when it is damaged. */
 export const parseXml = (text: string) => parse(text, (namespace, written) => prefixes.get(namespace) ?? written)
 
+const isSpace = (sign: string | undefined) => sign !== undefined && ' \t\n\r'.includes(sign)
+
+/** Without the white space of XML at its ends; other spaces, such as those that keep words together, are text. */
+export const trimSpace = (text: string) => {
+  let start = 0
+  let end = text.length
+  while (isSpace(text[start])) start++
+  while (end > start && isSpace(text[end - 1])) end--
+  return text.slice(start, end)
+}
+
 /** The `w:val` of a child; undefined without the child or the attribute. */
 export const childValue = (element: XmlElement | undefined, name: string) => childOf(element, name)?.attributes['w:val']
 
