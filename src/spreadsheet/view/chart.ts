@@ -1,11 +1,16 @@
-// Draws a chart as SVG on a canvas of fixed size, which the chart's box scales.
+// Draws a chart as SVG for the size of its frame, which scales it when the sheet is zoomed.
 import type { ChartSeries, PlacedChart } from '../protocol'
 import { downsampleWithGaps } from '../worker/downsample'
 import { buildSectorPath } from './chart-sector'
+import { countFitting, measureText } from './text-measure'
 
-const [canvasWidth, canvasHeight] = [640, 360]
+/** Charts in smaller frames are drawn for this size and scaled down. */
+const [leastWidth, leastHeight] = [320, 180]
+const [rightLegendWidth, legendColumn, legendRow] = [120, 136, 20]
 const palette = ['#4472c4', '#ed7d31', '#70ad47', '#ffc000', '#5b9bd5', '#a5a5a5']
 const maxLegendEntries = 8
+/** How many texts decide about the room for all. */
+const maxMeasured = 100
 const fontFamily = "Aptos, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', sans-serif"
 
 const dashPatterns: Record<string, string> = {
@@ -22,11 +27,22 @@ const dashPatterns: Record<string, string> = {
 
 type Attributes = Record<string, string | number | undefined>
 
+interface Canvas {
+  width: number
+  height: number
+  /** What a pixel of the frame measures here. */
+  scale: number
+}
+
 interface Drawing {
   chart: PlacedChart
+  canvas: Canvas
   /** Adds an SVG element; a title shows when the reader points at it. */
   add(name: string, attributes: Attributes, text?: string): void
   addText(text: string, x: number, y: number, attributes?: Attributes): void
+  /** Measures a text of a size, or cuts one that is wider than it may be. */
+  widthOf(text: string, size: number): number
+  cut(text: string, size: number, width: number): string
   plot: { left: number; top: number; width: number; height: number; bottom: number }
   range: { min: number; span: number }
 }
@@ -47,17 +63,57 @@ const measureRange = ({ series }: PlacedChart) => {
   return min === max ? { min: 0, span: Math.max(1, max) } : { min, span: max - min }
 }
 
-const plotArea = ({ title, legendPosition, valueAxisTitle }: PlacedChart) => {
-  const top = title ? 48 : 24
-  const bottom = legendPosition && legendPosition !== 'right' ? 302 : 326
-  const left = valueAxisTitle ? 76 : 58
-  return { left, top, bottom, width: (legendPosition === 'right' ? 492 : 612) - left, height: bottom - top }
+const canvasFor = ({ width, height }: PlacedChart): Canvas => {
+  const scale = Math.max(1, leastWidth / width, leastHeight / height)
+  return { width: width * scale, height: height * scale, scale }
 }
 
-/** Axis texts keep the size that the file gives them, however the drawing is scaled. */
-const labelSize = ({ width, height }: PlacedChart, size: number | undefined) => {
-  const fit = Math.min(width / canvasWidth, height / canvasHeight)
-  return size && size > 0 ? size / (fit > 0 && Number.isFinite(fit) ? fit : 1) : 10
+const isRound = ({ type }: PlacedChart) => type === 'pie' || type === 'doughnut'
+
+const isHorizontal = ({ type, barDirection }: PlacedChart) => type === 'bar' && barDirection === 'bar'
+
+/** Axis texts keep the size that the file gives them. */
+const labelSize = ({ scale }: Canvas, size: number | undefined) => (size && size > 0 ? size * scale : 10)
+
+const axisTitles = (chart: PlacedChart) =>
+  isHorizontal(chart)
+    ? { below: chart.valueAxisTitle, beside: chart.categoryAxisTitle }
+    : { below: chart.categoryAxisTitle, beside: chart.valueAxisTitle }
+
+const legendNames = (chart: PlacedChart) => {
+  const [first] = chart.series
+  const names = isRound(chart)
+    ? (first?.values ?? []).map((_, index) => first!.categories[index] || String(index + 1))
+    : chart.series.map(({ name }) => name)
+  return names.slice(0, maxLegendEntries)
+}
+
+const legendColumns = ({ width }: Canvas) => Math.min(4, Math.max(1, Math.floor(width / legendColumn)))
+
+/** What the value axis says at its six lines. */
+const valueLabels = ({ min, span }: Drawing['range']) =>
+  Array.from({ length: 6 }, (_, line) => {
+    const value = min + (line / 5) * span
+    return Number.isInteger(value) ? String(value) : value.toFixed(1)
+  })
+
+/** Leaves room for the texts around the plot. */
+const plotArea = ({ chart, canvas, range, widthOf }: Omit<Drawing, 'plot'>): Drawing['plot'] => {
+  const { legendPosition, title } = chart
+  const { width, height } = canvas
+  const { below, beside } = axisTitles(chart)
+  const categorySize = labelSize(canvas, chart.categoryAxisFontSize)
+  const labels = isHorizontal(chart) ? findCategories(chart).categories.slice(0, maxMeasured) : valueLabels(range)
+  const size = isHorizontal(chart) ? categorySize : labelSize(canvas, chart.valueAxisFontSize)
+  const widest = Math.min(width * 0.35, Math.max(0, ...labels.map(text => widthOf(text, size))))
+  const legendRows = Math.ceil(legendNames(chart).length / legendColumns(canvas))
+
+  const top = title ? 48 : 24
+  const left = isRound(chart) ? 28 : widest + (beside ? 44 : 20)
+  const right = width - (legendPosition === 'right' ? rightLegendWidth + 28 : 28)
+  const legend = legendPosition && legendPosition !== 'right' ? legendRows * legendRow + 4 : 0
+  const bottom = height - legend - (isRound(chart) ? 16 : categorySize + (below ? 42 : 24))
+  return { left, top, bottom, width: Math.max(1, right - left), height: Math.max(1, bottom - top) }
 }
 
 /** The longest list of categories and the series that has it; without any, the points are numbered. */
@@ -73,23 +129,24 @@ const findCategories = ({ series }: PlacedChart) => {
 const pointCount = ({ sourcePointCount, values, categories }: ChartSeries) =>
   sourcePointCount ?? Math.max(values.length, categories.length)
 
-const drawValueAxis = ({ add, addText, chart, plot, range }: Drawing) => {
-  const size = labelSize(chart, chart.valueAxisFontSize)
-  for (let line = 0; line <= 5; line++) {
+const drawValueAxis = ({ add, addText, canvas, chart, plot, range }: Drawing) => {
+  const size = labelSize(canvas, chart.valueAxisFontSize)
+  for (const [line, text] of valueLabels(range).entries()) {
     const y = plot.bottom - (line / 5) * plot.height
     const stroke = line ? '#e5e7eb' : '#9ca3af'
     add('line', { x1: plot.left, x2: plot.left + plot.width, y1: y, y2: y, stroke, 'stroke-width': 1 })
-    const value = range.min + (line / 5) * range.span
-    const text = Number.isInteger(value) ? String(value) : value.toFixed(1)
     addText(text, plot.left - 8, y + size / 3, { 'text-anchor': 'end', 'font-size': size })
   }
 }
 
 /** `positional`: the labels stand at their points on a line, not in the slots of columns. */
-const drawCategoryLabels = ({ addText, chart, plot }: Drawing, positional: boolean) => {
+const drawCategoryLabels = ({ addText, canvas, chart, plot, widthOf }: Drawing, positional: boolean) => {
   const { owner, categories } = findCategories(chart)
   const filled = [...categories.keys()].filter(index => categories[index])
-  const most = Math.max(2, Math.floor(plot.width / 28))
+  const length = filled.length > 8 ? 8 : 14
+  const size = labelSize(canvas, chart.categoryAxisFontSize)
+  const widths = filled.slice(0, maxMeasured).map(index => widthOf(shorten(categories[index]!, length), size))
+  const most = Math.max(2, Math.floor(plot.width / Math.max(28, ...widths.map(width => width + 6))))
   const shown =
     filled.length <= most
       ? filled
@@ -99,14 +156,13 @@ const drawCategoryLabels = ({ addText, chart, plot }: Drawing, positional: boole
           ),
         ]
   const count = Math.max(categories.length, ...chart.series.map(pointCount))
-  const length = filled.length > 8 ? 8 : 14
   for (const index of shown) {
     const source = owner?.sourcePointIndexes?.[index] ?? index
     const isOnLine = positional && categories.length > 1
     const share = isOnLine ? source / Math.max(count - 1, 1) : (index + 0.5) / categories.length
-    addText(shorten(categories[index]!, length), plot.left + share * plot.width, plot.bottom + 17, {
+    addText(shorten(categories[index]!, length), plot.left + share * plot.width, plot.bottom + size + 7, {
       'text-anchor': 'middle',
-      'font-size': labelSize(chart, chart.categoryAxisFontSize),
+      'font-size': size,
       class: 'excel-chart-category-label',
       'data-category-index': source,
     })
@@ -141,7 +197,7 @@ const drawColumns = (drawing: Drawing) => {
   drawCategoryLabels(drawing, false)
 }
 
-const drawBars = ({ add, addText, chart, plot, range }: Drawing) => {
+const drawBars = ({ add, addText, canvas, chart, cut, plot, range }: Drawing) => {
   const slot = plot.height / countSlots(chart)
   const thickness = (slot * 0.76) / Math.max(chart.series.length, 1)
   const xOf = (value: number) => plot.left + ((value - range.min) / range.span) * plot.width
@@ -163,10 +219,14 @@ const drawBars = ({ add, addText, chart, plot, range }: Drawing) => {
       })
     })
   })
-  const size = labelSize(chart, chart.categoryAxisFontSize)
-  findCategories(chart).categories.forEach((category, index) => {
-    addText(category, plot.left - 8, plot.top + (index + 0.5) * slot + 4, { 'text-anchor': 'end', 'font-size': size })
-  })
+  const size = labelSize(canvas, chart.categoryAxisFontSize)
+  const { categories } = findCategories(chart)
+  const step = Math.ceil((size * 1.2) / slot)
+  for (let index = 0; index < categories.length; index += step) {
+    const look = { 'text-anchor': 'end', 'font-size': size }
+    const text = cut(categories[index]!, size, canvas.width * 0.35)
+    addText(text, plot.left - 8, plot.top + (index + 0.5) * slot + size / 3, look)
+  }
 }
 
 // --- Lines ---
@@ -267,9 +327,10 @@ const drawLines = (drawing: Drawing) => {
 
 // --- The rest ---
 
-const drawSectors = ({ add, chart }: Drawing) => {
+const drawSectors = ({ add, chart, plot }: Drawing) => {
   const { values = [], categories = [] } = chart.series[0] ?? {}
-  const center = { x: chart.legendPosition === 'right' ? 260 : 320, y: chart.title ? 180 : 170 }
+  const center = { x: plot.left + plot.width / 2, y: plot.top + plot.height / 2 }
+  const radius = Math.min(plot.width, plot.height) / 2
   const positive = values.map(value => (Number.isFinite(value) ? Math.max(0, value) : 0))
   const largest = Math.max(0, ...positive) || 1
   const total = positive.reduce((sum, value) => sum + value / largest, 0) || 1
@@ -277,7 +338,7 @@ const drawSectors = ({ add, chart }: Drawing) => {
   positive.forEach((value, index) => {
     if (!value) return
     const sweep = (value / largest / total) * 360
-    const d = buildSectorPath(center, 120, chart.type === 'doughnut' ? 62 : 0, angle, sweep)
+    const d = buildSectorPath(center, radius, chart.type === 'doughnut' ? radius / 2 : 0, angle, sweep)
     const look = { d, fill: palette[index % palette.length], stroke: '#ffffff', 'stroke-width': 1.5 }
     add('path', look, `${categories[index] || index + 1}: ${value}`)
     angle += sweep
@@ -285,20 +346,20 @@ const drawSectors = ({ add, chart }: Drawing) => {
 }
 
 const drawLegend = (drawing: Drawing) => {
-  const { add, addText, chart } = drawing
+  const { add, addText, canvas, chart, plot } = drawing
   if (!chart.legendPosition) return
-  const isRound = chart.type === 'pie' || chart.type === 'doughnut'
-  const [first] = chart.series
-  const entries = isRound
-    ? (first?.values ?? []).map((_, index) => first!.categories[index] || String(index + 1))
-    : chart.series.map(({ name }) => name)
-  entries.slice(0, maxLegendEntries).forEach((name, index) => {
+  const names = legendNames(chart)
+  const columns = legendColumns(canvas)
+  const start = (canvas.width - Math.min(names.length, columns) * legendColumn) / 2
+  names.forEach((name, index) => {
     const isRight = chart.legendPosition === 'right'
-    const x = isRight ? 510 : 76 + (index % 4) * 136
-    const y = isRight ? 72 + 28 * index : 342 - Math.floor(index / 4) * 20
+    const x = isRight ? canvas.width - rightLegendWidth : start + (index % columns) * legendColumn
+    const y = isRight
+      ? plot.top + 24 + Math.min(28, (plot.height - 24) / names.length) * index
+      : canvas.height - 18 - Math.floor(index / columns) * legendRow
     const series = chart.series[index]
-    const color = isRound ? palette[index % palette.length]! : seriesColor(series!, index)
-    if (!isRound && ['line', 'scatter', 'radar'].includes(chart.type)) {
+    const color = isRound(chart) ? palette[index % palette.length]! : seriesColor(series!, index)
+    if (!isRound(chart) && ['line', 'scatter', 'radar'].includes(chart.type)) {
       if (showsLine(series!, chart))
         add('line', { x1: x, x2: x + 12, y1: y - 5, y2: y - 5, ...lineLook(series!, color) })
       if (showsMarkers(series!, chart)) drawMarker(drawing, series!, color, { x: x + 6, y: y - 5 })
@@ -307,18 +368,20 @@ const drawLegend = (drawing: Drawing) => {
   })
 }
 
-const drawAxisTitles = ({ addText, chart, plot }: Drawing) => {
+const drawAxisTitles = ({ addText, canvas, chart, plot }: Drawing) => {
   const look = { 'text-anchor': 'middle', 'font-size': 11, fill: '#374151' }
+  const { below, beside } = axisTitles(chart)
+  const x = plot.left + plot.width / 2
   const y = plot.top + plot.height / 2
-  if (chart.categoryAxisTitle) addText(chart.categoryAxisTitle, plot.left + plot.width / 2, 324, look)
-  if (chart.valueAxisTitle) addText(chart.valueAxisTitle, 18, y, { ...look, transform: `rotate(-90 18 ${y})` })
+  if (below) addText(below, x, plot.bottom + labelSize(canvas, chart.categoryAxisFontSize) + 25, look)
+  if (beside) addText(beside, 18, y, { ...look, transform: `rotate(-90 18 ${y})` })
 }
 
 const drawPlot = (drawing: Drawing) => {
-  const { type, barDirection } = drawing.chart
-  if (type === 'pie' || type === 'doughnut') return drawSectors(drawing)
+  const { type } = drawing.chart
+  if (isRound(drawing.chart)) return drawSectors(drawing)
   if (type === 'line' || type === 'scatter' || type === 'radar' || type === 'area') drawLines(drawing)
-  else if (barDirection === 'bar') drawBars(drawing)
+  else if (isHorizontal(drawing.chart)) drawBars(drawing)
   else drawColumns(drawing)
   drawAxisTitles(drawing)
 }
@@ -333,14 +396,16 @@ export const renderChartElement = (page: Document, chart: PlacedChart): HTMLElem
     if (text !== undefined) element.textContent = text
     return element
   }
+  const canvas = canvasFor(chart)
   const svg = create('svg', {
-    viewBox: `0 0 ${canvasWidth} ${canvasHeight}`,
+    viewBox: `0 0 ${canvas.width} ${canvas.height}`,
     preserveAspectRatio: 'xMidYMid meet',
     focusable: 'false',
     'aria-hidden': 'true',
   })
-  const drawing: Drawing = {
+  const sketch: Omit<Drawing, 'plot'> = {
     chart,
+    canvas,
     add(name, attributes, title) {
       const element = svg.appendChild(create(name, attributes))
       if (title !== undefined) element.appendChild(create('title', {}, title))
@@ -349,13 +414,19 @@ export const renderChartElement = (page: Document, chart: PlacedChart): HTMLElem
       const look = { 'font-family': fontFamily, 'font-size': 11, 'font-weight': '400', fill: '#5f6368', ...attributes }
       svg.appendChild(create('text', { x, y, ...look }, text))
     },
-    plot: plotArea(chart),
+    widthOf: (text, size) => measureText(page, text, `${size}px ${fontFamily}`),
+    cut(text, size, width) {
+      if (sketch.widthOf(text, size) <= width) return text
+      return `${text.slice(0, countFitting(page, text, `${size}px ${fontFamily}`, width))}…`
+    },
     range: measureRange(chart),
   }
-  drawing.add('rect', { x: 0.5, y: 0.5, width: 639, height: 359, fill: '#ffffff', stroke: '#d1d5db' })
+  const drawing: Drawing = { ...sketch, plot: plotArea(sketch) }
+  const frame = { x: 0.5, y: 0.5, width: canvas.width - 1, height: canvas.height - 1 }
+  drawing.add('rect', { ...frame, fill: '#ffffff', stroke: '#d1d5db' })
   if (chart.title) {
     const look = { 'text-anchor': 'middle', 'font-size': 16, 'font-weight': '600', fill: '#1f2937' }
-    drawing.addText(chart.title, 320, 28, look)
+    drawing.addText(drawing.cut(chart.title, 17, canvas.width - 16), canvas.width / 2, 28, look)
   }
   drawPlot(drawing)
   drawLegend(drawing)

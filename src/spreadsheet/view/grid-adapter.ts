@@ -60,18 +60,20 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     const needed = Math.ceil(measureText(page, text, font)) + 2 * cellPadding
     if (needed <= width) return {}
     const staysInside = span || style.wrapText || style.shrinkToFit || /[\r\n]/.test(text) || isPlainNumber(text)
-    const spill = staysInside
-      ? undefined
-      : measureSpill({
-          needed,
-          width,
-          align: style.horizontalAlign ?? columns[colIndex]?.align ?? 'left',
-          freeWidth(offset) {
-            const neighbour = colIndex + offset
-            const isFree = neighbour > 0 && neighbour < columns.length && !textAt(row, neighbour).trim()
-            return isFree && !mergeAt(state, row, neighbour) ? widthAt(neighbour) || undefined : undefined
-          },
-        })
+    const spillFrom = (align: GridColumn['align']) =>
+      measureSpill({
+        needed,
+        width,
+        align,
+        freeWidth(offset) {
+          const neighbour = colIndex + offset
+          const isFree = neighbour > 0 && neighbour < columns.length && !textAt(row, neighbour).trim()
+          return isFree && !mergeAt(state, row, neighbour) ? widthAt(neighbour) : undefined
+        },
+      })
+    let spill = staysInside ? undefined : spillFrom(style.horizontalAlign ?? columns[colIndex]?.align ?? 'left')
+    // A date whose left neighbour is taken goes on to the right rather than lose its year.
+    if (!staysInside && width + (spill ? spill.left + spill.right : 0) < needed) spill = spillFrom('left') ?? spill
     const room = width + (spill ? spill.left + spill.right : 0)
     const isCut = needed > room && !style.wrapText && !style.richText
     return { spill, shown: isCut ? countFitting(page, text, font, room - 2 * cellPadding) : undefined }

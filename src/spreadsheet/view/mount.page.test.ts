@@ -53,8 +53,13 @@ test('the first visible sheet shows, and a tab leads to another', async () => {
   ])
   await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
   expect(find('.summary')[0]!.textContent).toContain('3,000 rows, 2 columns')
+  const grid = find('.excel-grid')[0]!
+  grid.scrollTop = 9000
+  await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
   find('.sheet-tab')[1]!.click()
   await vi.waitFor(() => expect(texts(find)).toEqual(['here too', '<b>no markup</b>']))
+  find('.sheet-tab')[0]!.click()
+  await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
 })
 
 test('rows come while the reader scrolls, and a merged cell stays whole', async () => {
@@ -116,6 +121,14 @@ test('sheet, place and zoom are restored; a range that isn’t there is refused'
     const answer = await provider.applyState!({ spreadsheet: { range: { ...range, ...wrong } } })
     expect(answer).toMatchObject({ spreadsheet: { status: 'rejected' } })
   }
+})
+
+test('a place far down a large sheet is found, though the file doesn’t say how long it is', async () => {
+  const filling = 'x'.repeat(60)
+  const cells = Array.from({ length: 20_000 }, (_, row) => textRow(row + 1, `row ${row + 1}`, filling)).join('')
+  const { root, find } = await show(createWorkbookFile({ sheets: [{ name: 'A', cells }] }))
+  await findViewStateProvider(root)!.applyState!({ scroll: { top: 19_000 * 20 } })
+  await vi.waitFor(() => expect(texts(find)).toContain('row 19005'))
 })
 
 test('a tap and the arrow keys select cells, and focus nothing that could be typed into', async () => {

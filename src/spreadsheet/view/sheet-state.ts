@@ -5,8 +5,8 @@ import type { GridColumn, GridRows, GridSpan } from './grid/config'
 
 const usualWindowSize = 500
 
-/** How many cells a window may have; wider sheets come in fewer rows at a time. */
-const maxWindowCells = 500_000
+/** How many cells a window may have, so that taking it in holds up nobody; wider sheets come in fewer rows at a time. */
+const maxWindowCells = 10_000
 
 export const windowSizeFor = (columnCount: number) =>
   Math.max(10, Math.min(usualWindowSize, Math.floor(maxWindowCells / Math.max(columnCount, 1))))

@@ -63,6 +63,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   const page = target.ownerDocument
   const overlay = createOverlay(elements)
   const states = new Map<number, VirtualSheetState>()
+  /** Large sheets that are read to their end. */
+  const completions = new Map<number, Promise<void>>()
+  /** Where the reader left each sheet, without zoom. */
+  const places = new Map<number, { x: number; y: number }>()
   let sheets: SheetListEntry[] = []
   let current = -1
   let state: VirtualSheetState | undefined
@@ -237,6 +241,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   }
   const showSheet = async (sheet: number) => {
     if (sheet !== current) {
+      if (state && grid) places.set(current, { x: grid.scroll.x / zoom, y: grid.scroll.y / zoom })
       current = sheet
       state = states.get(sheet)
       errorText = ''
@@ -252,11 +257,12 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       fitOnce()
       grid?.clear()
       layout()
-      grid!.scrollTo({ x: 0, y: 0 })
+      const { x, y } = places.get(sheet) ?? { x: 0, y: 0 }
+      grid!.scrollTo({ x: x * zoom, y: y * zoom })
       moveOverlay()
       updateChrome()
       prefetch()
-      if (isNew && !opened.isComplete) completeSheet(sheet, opened).catch(fail)
+      if (isNew && !opened.isComplete) completions.set(sheet, completeSheet(sheet, opened).catch(fail))
     } catch (error) {
       if (sheet === current) fail(error)
       throw error
@@ -301,6 +307,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       if (first) await showSheet(first.id)
     },
     showSheet,
+    /** Resolves when the shown sheet is known to its end. */
+    waitForEnd: async () => completions.get(current),
     redraw: () => grid?.draw(),
     /** Scrolls a cell into the view, on its sheet, once its rows are there. */
     async reveal({ sheet, row, col }: SheetCell) {

@@ -96,6 +96,14 @@ export const createSpreadsheetViewState = ({ viewer, zoom, onNavigate }: ViewSta
       y: place(wanted.top, wanted.topRatio, height - clientHeight),
     })
   }
+  /** Whether a place lies beyond what is known of a large sheet, which may not say how long it is. */
+  const isBeyond = (range: SheetRange | undefined, scroll: ScrollState | undefined) => {
+    const { totalRows = 0, totalCols = 0, isComplete } = viewer.state ?? {}
+    if (isComplete) return false
+    if (range) return range.endRow >= totalRows || range.endCol >= totalCols
+    const { height = 0, clientHeight = 0 } = getScroll()
+    return scroll !== undefined && (scroll.top ?? Number.POSITIVE_INFINITY) > height - clientHeight
+  }
   /** Goes where the state says; answers how that went. */
   const restore = async (state: ViewState, sheet: number | undefined, isCurrent: () => boolean): Promise<Status> => {
     const range = state.spreadsheet?.range as SheetRange | undefined
@@ -103,6 +111,7 @@ export const createSpreadsheetViewState = ({ viewer, zoom, onNavigate }: ViewSta
     const scale = Number(state.scale ?? state.zoom?.scale)
     if (scale > 0 && Number.isFinite(scale)) zoom.setZoom(scale)
     if (sheet !== undefined) await viewer.showSheet(sheet)
+    if (isCurrent() && isBeyond(range, state.scroll)) await viewer.waitForEnd()
     if (!isCurrent()) return 'cancelled'
     if (!range) {
       if (state.scroll) await restoreScroll(state.scroll)

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PageReplyPayload } from '../protocol'
 import { createWorkbookFile } from '../test-workbook'
+import { formatCellValue } from './cell-text'
 import { applyTint, INDEXED_PALETTE } from './colors'
 import { createSpreadsheetParserContext, parseSpreadsheetSheet, parseSpreadsheetWorkbook } from './requests'
 
@@ -36,7 +37,13 @@ test('values show in their formats, cells in their styles', async () => {
       ],
     }),
   )
-  expect(page.data).toEqual([['1/31/24', '2.3 kg', 'red and not', '#N/A']])
+  expect(page.data).toEqual([['1/31/2024', '2.3 kg', 'red and not', '#N/A']])
+  expect([0, 1, 2, 3].map(column => page.cell[`0-${column}`]!.className)).toEqual([
+    'htRight',
+    'htRight htWrap',
+    undefined,
+    'htCenter',
+  ])
   expect(page.cell['0-1']).toEqual({
     className: 'htRight htWrap',
     style: {
@@ -56,6 +63,22 @@ test('values show in their formats, cells in their styles', async () => {
     colWidths: [undefined, 140, 0, undefined],
     rowHeights: new Float32Array([40]),
   })
+})
+
+test.each([
+  [22, 45322.5, '1/31/2024 12:00'],
+  ['[$-409]0.00', 1.005, '1.01'],
+  ['[$€-407] 0.0', 2, '€ 2.0'],
+  ['0.000000000000000', 162.5, '162.500000000000000'],
+])('the format %s', (format, value, text) => expect(formatCellValue(value, format, false)).toBe(text))
+
+test('rows are as high as their wrapped lines, unless the file says how high they are', async () => {
+  const row = (number: number, height: string) =>
+    `<row r="${number}" ${height}><c r="A${number}" s="2" t="inlineStr"><is><t>one\ntwo\nthree</t></is></c></row>`
+  const page = await readPage(
+    createWorkbookFile({ styles, sheets: [{ name: 'A', cells: row(1, 'ht="30"') + row(2, '') }] }),
+  )
+  expect(page.structure!.rowHeights).toEqual(new Float32Array([40, 63]))
 })
 
 test('a table is banded below what the author of a cell chose', async () => {

@@ -105,8 +105,10 @@ const readChartText = async (element: XmlElement | undefined, readReference: Rea
   return texts.filter(Boolean).join(' ') || textOf(findElement(element, 'v')).trim()
 }
 
+/** The colour of the shape itself, of a gradient its first; else that of its line. */
 const readColor = (properties: XmlElement | undefined) => {
-  const fill = findElement(properties, 'solidFill')
+  const line = findElement(childOf(properties, 'ln'), 'solidFill')
+  const fill = childOf(properties, 'solidFill') ?? findElement(childOf(properties, 'gradFill'), 'gs') ?? line
   const direct = readVal(findElement(fill, 'srgbClr')) ?? ''
   if (/^[\da-f]{6}$/i.test(direct)) return `#${direct}`
   return schemeColors[readVal(findElement(fill, 'schemeClr')) ?? '']

@@ -1,5 +1,5 @@
 // Comma- or tab-separated text. Cells show exactly what the file says, so that no number or date is read into them.
-import { maxRows, type RowStore, type Sheet, type SheetRow } from './sheet'
+import { type CellRecord, maxRows, type RowStore, type Sheet, type SheetRow } from './sheet'
 
 const separators = [',', ';', '\t', '|']
 const quote = 0x22
@@ -61,12 +61,18 @@ const readFields = (line: string, separator: string) => {
   return fields
 }
 
+const numberPattern = /^[+-]?(?!0\d)(?:\d{1,3}(?:[.,]\d{3})+|\d+)(?:[.,]\d+)?%?$/
+
+/** What looks like a number stands like one. */
+const toCell = (value: string): CellRecord | undefined =>
+  value ? { t: numberPattern.test(value) ? 'n' : 's', v: value, w: value } : undefined
+
 const createTextRows = (text: string): RowStore => {
   const { separator, start } = findSeparator(text)
   const { starts, columnCount } = findRows(text, separator, start)
   const readRow = (row: number): SheetRow => {
     const line = text.slice(starts[row], starts[row + 1]).replace(/[\r\n]+$/, '')
-    return { cells: readFields(line, separator).map(value => (value ? { t: 's', v: value, w: value } : undefined)) }
+    return { cells: readFields(line, separator).map(toCell) }
   }
   return {
     rowCount: starts.length,

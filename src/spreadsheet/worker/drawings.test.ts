@@ -21,7 +21,7 @@ const values = [4, 5, 6]
   .join('')
 
 const series = (inside: string) =>
-  `<c:ser><c:tx><c:v>Sales</c:v></c:tx><c:spPr><a:solidFill><a:schemeClr val="accent2"/></a:solidFill></c:spPr>${inside}</c:ser>`
+  `<c:ser><c:tx><c:v>Sales</c:v></c:tx><c:spPr><a:gradFill><a:gs><a:schemeClr val="accent2"/></a:gs></a:gradFill><a:ln><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:ln></c:spPr>${inside}</c:ser>`
 const chartOf = (group: string) => `<c:chartSpace><c:chart>
   <c:title><c:tx><c:rich><a:p><a:r><a:t>By</a:t></a:r><a:r><a:t>month</a:t></a:r></a:p></c:rich></c:tx></c:title>
   <c:plotArea>${group}<c:lineChart>${series('')}</c:lineChart></c:plotArea><c:legend><c:legendPos val="tr"/></c:legend></c:chart></c:chartSpace>`

@@ -2,7 +2,7 @@
 // What it can't compute shows its formula; a value that the file brings is never changed.
 import { columnIndex, columnLetters, parseCellAddress } from './cell-address'
 import { formatCellValue } from './cell-text'
-import type { CellRecord, SheetRow } from './sheet'
+import { type CellRecord, maxTextLength, type SheetRow } from './sheet'
 
 const maxFormulaLength = 8192
 const maxTokens = 4096
@@ -246,7 +246,10 @@ export const createFormulaEvaluator = (findCell: FindCell, date1904: boolean) =>
       }
       case 'binary': {
         const [left, right] = [single(node.left), single(node.right)]
-        if (node.op === '&') return toText(left) + toText(right)
+        if (node.op === '&') {
+          const text = toText(left) + toText(right)
+          return text.length <= maxTextLength ? text : refuse()
+        }
         const holds = comparisons[node.op]
         return holds ? holds(compareValues(left, right)) : calculate(node.op, toNumber(left), toNumber(right))
       }

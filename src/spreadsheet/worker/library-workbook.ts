@@ -86,9 +86,11 @@ export const workbookOf = (sheets: Sheet[]): Workbook => ({
 
 export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 'string'): Workbook => {
   const book = readWithLibrary(data, type)
+  // Only OpenDocument has longer names; elsewhere what follows was misread.
+  const nameLength = book.bookType?.endsWith('ods') ? undefined : 31
   const sheets = book.SheetNames.flatMap((name, position) => {
     const sheet = book.Sheets[name]
-    return sheet ? [toSheet(name, Boolean(book.Workbook?.Sheets?.[position]?.Hidden), sheet)] : []
+    return sheet ? [toSheet(name.slice(0, nameLength), Boolean(book.Workbook?.Sheets?.[position]?.Hidden), sheet)] : []
   })
   const findCell: FindCell = (name, row, column) => {
     const sheet = sheets.find(candidate => candidate.name.toLowerCase() === name.toLowerCase())

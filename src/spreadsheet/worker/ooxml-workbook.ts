@@ -12,6 +12,7 @@ import { SpreadsheetError } from './input'
 import { repairMerges } from './merges'
 import { openPackage, type WorkbookPackage } from './package'
 import { createRichTextReader } from './rich-text'
+import { fitRowHeights } from './row-heights'
 import { createSharedStrings } from './shared-strings'
 import {
   type CellRange,
@@ -216,7 +217,12 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
     if (opened.isComplete && opened.size <= memoryPartSize) {
       memoryRows = readAllRows(opened, cells)
       opened.forgetRows()
-      sheet.rows = createMemoryRows(memoryRows, opened.heights.all())
+      const heights = opened.heights.all()
+      const isFixed = booleanAttribute(childOf(head, 'sheetFormatPr'), 'customHeight')
+      sheet.rows = createMemoryRows(
+        memoryRows,
+        isFixed ? heights : fitRowHeights(memoryRows, sheet, readMerges(opened.tail), heights),
+      )
     } else {
       sheet.rows = createWindowedRows(opened, cells, completeWindow)
     }

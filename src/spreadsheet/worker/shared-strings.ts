@@ -1,4 +1,5 @@
 import { decodeEntities } from '../../codecs/core/xml'
+import { maxTextLength } from './sheet'
 
 /** A text of the workbook, with the markup of its runs when they differ in their looks. */
 interface SharedText {
@@ -22,7 +23,10 @@ export const readStringItem = (xml: string): SharedText => {
   const item = xml.includes('rPh') ? xml.replace(phonetic, '') : xml
   let text = ''
   for (const [, part] of item.matchAll(textElements)) text += part
-  return { text: unescapeCharacters(decodeEntities(text)), ...(runElement.test(item) && { richText: item }) }
+  text = unescapeCharacters(decodeEntities(text))
+  // A small file can show one endless text in thousands of cells.
+  if (text.length > maxTextLength) return { text: text.slice(0, maxTextLength) }
+  return { text, ...(runElement.test(item) && { richText: item }) }
 }
 
 /** Gives the strings of the workbook by number. Only their places are found at once: a sheet may need few of them. */

@@ -125,6 +125,9 @@ export interface SheetLayoutDefaults {
 export const maxRows = 1048576
 export const maxColumns = 16384
 
+/** No cell of a sound file holds more characters. */
+export const maxTextLength = 32767
+
 /** Rows that are all there. */
 export const createMemoryRows = (rows: ReadonlyMap<number, SheetRow>, heights?: Float32Array): RowStore => {
   let [rowCount, columnCount] = [0, 0]

@@ -5,6 +5,13 @@ import { createSpreadsheetParserContext, handleSpreadsheetWorkerRequest } from '
 const context = createSpreadsheetParserContext()
 
 addEventListener('message', async ({ data }: MessageEvent<ParserRequest>) => {
-  for (const reply of await handleSpreadsheetWorkerRequest(context, data)) postMessage(reply)
+  try {
+    for (const reply of await handleSpreadsheetWorkerRequest(context, data)) postMessage(reply)
+  } catch (error) {
+    // The page hears of errors only when no promise holds them.
+    setTimeout(() => {
+      throw error
+    })
+  }
 })
 addEventListener('error', event => console.error(event))

@@ -137,7 +137,8 @@ const readXf = (xf: XmlElement): XfRecord => {
     fillId: numberAttribute(xf, 'fillId'),
     borderId: numberAttribute(xf, 'borderId'),
     xfId: numberAttribute(xf, 'xfId'),
-    alignment: alignment && readAlignment(alignment),
+    // One that is chosen, but not there, is the usual one; else the parent style decides.
+    alignment: alignment ? readAlignment(alignment) : booleanAttribute(xf, 'applyAlignment') ? {} : undefined,
   })
 }
 

@@ -44,8 +44,19 @@ interface StyleFormat {
   showsEmpty: boolean
 }
 
-const createFormat = (style: CellStyle): StyleFormat | undefined => {
-  const className = alignmentClassName(style.alignment)
+/** Where content stands whose format leaves that open, if not on the left. */
+const usualSides: Partial<Record<CellRecord['t'], string>> = {
+  n: 'htRight',
+  d: 'htRight',
+  b: 'htCenter',
+  e: 'htCenter',
+}
+
+const sideOf = (style: CellStyle | undefined, type: CellRecord['t'] = 'z') =>
+  (style?.alignment?.horizontal ?? 'general') === 'general' ? usualSides[type] : undefined
+
+const createFormat = (style: CellStyle = {}, side: string | undefined): StyleFormat | undefined => {
+  const className = [side, alignmentClassName(style.alignment)].filter(Boolean).join(' ')
   const css = cellStyleToCss(style)
   if (!className && !css) return undefined
   const showsEmpty = Object.keys(css ?? {}).some(key => key === 'backgroundColor' || key.startsWith('border'))
@@ -59,16 +70,19 @@ const toSpan = ({ s, e }: CellRange, startRow: number): MergeSpan => ({
   colspan: e.c - s.c + 1,
 })
 
-/** Makes the formats of one sheet's cells. The same style gives the same record, which is then sent once. */
+/** Makes the formats of one sheet's cells. Cells that look the same share one record, which is then sent once. */
 const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
-  const formats = new Map<CellStyle, StyleFormat | undefined>()
-  const formatOf = (style: CellStyle | undefined) => {
-    if (!style) return undefined
-    if (!formats.has(style)) formats.set(style, createFormat(style))
+  const formatsBySide = new Map<string | undefined, Map<CellStyle | undefined, StyleFormat | undefined>>()
+  const formatOf = (style: CellStyle | undefined, type: CellRecord['t'] | undefined) => {
+    const side = sideOf(style, type)
+    if (!style && !side) return undefined
+    const formats = formatsBySide.get(side) ?? new Map<CellStyle | undefined, StyleFormat | undefined>()
+    formatsBySide.set(side, formats)
+    if (!formats.has(style)) formats.set(style, createFormat(style, side))
     return formats.get(style)
   }
   return (row: number, column: number, cell: CellRecord | undefined, around: CellStyle | undefined) => {
-    const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around)) ?? {}
+    const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around), cell?.t) ?? {}
     const richText = cell?.r ? readRichText(cell) : undefined
     if (richText) return { ...format, style: format?.style ?? {}, richText }
     return showsEmpty || cellDisplayText(cell) ? format : undefined
