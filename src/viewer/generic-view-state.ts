@@ -79,8 +79,13 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   let stopReturning = () => {}
   const goBack = (wanted: ReadingPlace) => {
     stopReturning()
-    place = wanted
-    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll: beQuiet })
+    const beforeScroll = () => {
+      beQuiet()
+      // What was seen on the way is no reading.
+      place = wanted
+    }
+    beforeScroll()
+    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll })
   }
   // With another width, as when a phone is turned, pages are scaled anew. The beginning stays the beginning.
   const observer = new ResizeObserver(() => {

@@ -99,7 +99,9 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
     if (current !== scroller) follow(current)
     const distance = distanceTo(place, host, current)
     const isThere = distance !== undefined && Math.abs(distance) < 1
-    if (!isThere && Math.abs(current.scrollTop - scrollTop) >= 1) return stop()
+    // A document that got too short for where the reader was has moved them itself.
+    const isPushed = scrollTop > current.scrollHeight - current.clientHeight
+    if (!isThere && !isPushed && Math.abs(current.scrollTop - scrollTop) >= 1) return stop()
     if (distance !== undefined && !isThere) {
       beforeScroll()
       current.scrollTop += distance

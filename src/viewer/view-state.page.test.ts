@@ -77,19 +77,25 @@ test('the place is found again among pages that arrive late and have other heigh
   expect(scroller.scrollTop).toBe(1000)
 })
 
-test('the reader stays on the same page when the phone is turned', async () => {
-  const { host, scroller, changes } = setUp()
-  // Pages twice as high as the view is wide.
-  host.innerHTML = '<p style="margin:0;padding-top:200%"></p>'.repeat(20)
-  const page = () => (scroller.scrollTop + scroller.clientHeight / 2) / (2 * scroller.clientWidth)
-  scroller.scrollTop = 12_000
-  await pause(200)
-  const before = page()
-  scroller.style.cssText += 'width:400px;height:1600px'
-  await vi.waitFor(() => expect(page()).toBeCloseTo(before, 2))
-  await pause(60)
-  expect(changes.mock.calls.map(([action]) => action)).toEqual(['scroll'])
-})
+test.each([0, 30])(
+  'the reader stays on the page when the phone is turned and pages follow after %i ms',
+  async delay => {
+    const { host, scroller, changes } = setUp()
+    scroller.style.cssText += '--page:1600px'
+    host.innerHTML = '<p style="margin:0;height:var(--page)"></p>'.repeat(20)
+    const page = () => (scroller.scrollTop + scroller.clientHeight / 2) / host.firstElementChild!.clientHeight
+    // After the turn there is less to scroll than this.
+    scroller.scrollTop = 24_000
+    await pause(200)
+    const before = page()
+    scroller.style.cssText += 'width:400px;height:1600px'
+    if (delay) await pause(delay)
+    scroller.style.cssText += '--page:800px'
+    await vi.waitFor(() => expect(page()).toBeCloseTo(before, 2))
+    await pause(60)
+    expect(changes.mock.calls.map(([action]) => action)).toEqual(['scroll'])
+  },
+)
 
 test('a document without a fit of its own is fitted by its zoom', async () => {
   const { host, provider, changes } = setUp()

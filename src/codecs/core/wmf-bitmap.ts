@@ -5,6 +5,8 @@ import { BITFIELDS, bitmapImage, boxAt, markOperation, readBitmapHeader, SOURCE_
 import { type MetafileContext, markUnsupported } from './vector-context'
 import { addRasterImage, type BlendMode } from './vector-image'
 import { recordError } from './vector-records'
+import { fillOnlyAttributes } from './vector-shapes'
+import { addNode, rectanglePath } from './vector-svg'
 
 /** Where a record holds what: offsets from its start, of 16-bit values unless said otherwise. */
 interface BitmapRecord {
@@ -21,6 +23,7 @@ interface BitmapRecord {
 const SOURCE_AND = 0x8800c6
 const SOURCE_PAINT = 0xee0086
 const SOURCE_INVERT = 0x660046
+const PATTERN_COPY = 0xf00021
 
 /** Icons come as a mask that darkens their shape and a picture that lightens it again. */
 const blendModes: Record<number, BlendMode> = {
@@ -46,12 +49,23 @@ const readBitmap = (context: MetafileContext, record: BinaryReader, offset: numb
   return bitmapImage(header, new BinaryReader(whole.slice(0, infoSize)), whole.slice(infoSize, whole.length - infoSize))
 }
 
+/** Fills an area with the brush: its operation first, then, from `target` on, height, width, y and x. */
+export const fillWmfArea = (target: number) => (context: MetafileContext, record: BinaryReader) => {
+  if (record.u32(6) !== PATTERN_COPY || !record.ensure(target, 8)) return markUnsupported(context)
+  const [height, width, top, left] = record.array(target, 4, 'i16')
+  const area = rectanglePath(context, boxAt(left, top, width, height))
+  addNode(context, `<path d="${area}" ${fillOnlyAttributes(context)}/>`)
+}
+
 export const drawWmfBitmap =
   ({ operation, colorUsage, source, target, bitmap }: BitmapRecord) =>
   (context: MetafileContext, record: BinaryReader) => {
     const hasPalette = colorUsage !== undefined && record.u16(colorUsage) !== 0
-    // Without a bitmap the record fills its area with the brush, by an operation that is not drawn.
-    if (hasPalette || record.length <= bitmap + 12) return markUnsupported(context)
+    if (hasPalette) return markUnsupported(context)
+    // Without a bitmap the record fills its area with the brush, whose place comes after an unused field.
+    if (record.length <= bitmap + 12) {
+      return operation === undefined ? markUnsupported(context) : fillWmfArea(target + 2)(context, record)
+    }
     const code = operation === undefined ? SOURCE_COPY : record.u32(operation)
     const blend = blendModes[code]
     if (!blend) markOperation(context, code, 0)

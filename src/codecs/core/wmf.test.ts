@@ -39,6 +39,8 @@ test('draws lines and areas with the selected pen and brush', () => {
     wmfRecord(0x0538, 3, 4, 0, 3, 0, 0, 9, 0, 9, 9, 0, 9, 3, 3, 6, 3, 6, 6),
     wmfRecord(0x061c, 4, 6, 50, 100, 0, 0),
     wmfRecord(0x0418, 50, 100, 0, 0),
+    wmfRecord(0x061d, 0x0021, 0x00f0, 10, 20, 5, 3),
+    wmfRecord(0x0940, 0x0021, 0x00f0, 0, 0, 0, 10, 20, 5, 4),
   ]
   const stroke = 'stroke="#ff0000" stroke-width="2"'
   const dash = 'stroke-dasharray="8 4"'
@@ -51,6 +53,8 @@ test('draws lines and areas with the selected pen and brush', () => {
     `<path d="M0,0L9,0L9,9L0,9Z M3,3L6,3L6,6Z" ${area}/>`,
     `<rect x="0" y="0" width="100" height="50" rx="3" ry="2" ${area}/>`,
     `<ellipse cx="50" cy="25" rx="50" ry="25" ${area}/>`,
+    '<path d="M3,5L23,5L23,15L3,15Z" stroke="none" fill="#996633" fill-rule="evenodd"/>',
+    '<path d="M4,5L24,5L24,15L4,15Z" stroke="none" fill="#996633" fill-rule="evenodd"/>',
   ])
 })
 
@@ -102,7 +106,7 @@ test('hatches areas, with a tile for each background', () => {
   expect(converted?.unsupportedRecordTypes).toEqual([0x02fc])
 })
 
-test('clips until the state is restored', () => {
+test('clips until the state is restored or no region is chosen', () => {
   const svg = drawing(
     convert([
       wmfRecord(0x001e),
@@ -111,6 +115,9 @@ test('clips until the state is restored', () => {
       rectangle,
       wmfRecord(0x0127, -5),
       rectangle,
+      wmfRecord(0x012c, 0),
+      rectangle,
+      wmfRecord(0x0416, 40, 40, 0, 0),
       wmfRecord(0x0127, -1),
       rectangle,
     ]),
@@ -123,7 +130,7 @@ test('clips until the state is restored', () => {
       .split('</defs>\n')[1]
       .split('\n')
       .map(line => line.startsWith(inside)),
-  ).toEqual([true, true, false])
+  ).toEqual([true, true, false, false])
 })
 
 const font = (charset: number, face: string) =>

@@ -9,6 +9,7 @@ import {
   defaultContext,
   type MetafileContext,
   markUnsupported,
+  NO_CLIPS,
   normalizeRect,
   type Point,
   type Rectangle,
@@ -33,7 +34,7 @@ import {
 } from './vector-shapes'
 import { CLIP_EXCLUDE, CLIP_INTERSECT, clipPath, colorRefToCss, finalizeSvg, rectanglePath } from './vector-svg'
 import { addText } from './vector-text'
-import { drawWmfBitmap } from './wmf-bitmap'
+import { drawWmfBitmap, fillWmfArea } from './wmf-bitmap'
 
 const PLACEABLE_WMF_KEY = 0x9ac6cdd7
 const PLACEABLE_HEADER_SIZE = 22
@@ -86,6 +87,12 @@ const clipBy =
   (mode: number): Interpret =>
   (context, record) =>
     clipPath(context, rectanglePath(context, rectangleAt(record, 6)), mode)
+
+/** Regions are not drawn with; number 0 stands for none. */
+const selectClip: Interpret = (context, record) => {
+  if (record.u16(6)) markUnsupported(context)
+  else context.state.clips = NO_CLIPS
+}
 
 const drawText: Interpret = (context, record) => {
   const length = record.u16(6)
@@ -152,6 +159,7 @@ const WMF_RECORD: Record<string, RecordRule> = {
     run: ({ state }, record) => (state.polygonFillMode = record.u16(6)),
   },
   META_RESTOREDC: { type: 0x0127, bytes: 8, run: (context, record) => restoreState(context, record.i16(6)) },
+  META_SELECTCLIPREGION: { type: 0x012c, bytes: 8, run: selectClip },
   META_SELECTOBJECT: { type: 0x012d, bytes: 8, run: (context, record) => selectObject(context, record.u16(6)) },
   META_SETTEXTALIGN: { type: 0x012e, bytes: 8, run: ({ state }, record) => (state.textAlign = record.u16(6)) },
   META_DELETEOBJECT: { type: 0x01f0, bytes: 8, run: (context, record) => deleteObject(context, record.u16(6)) },
@@ -207,6 +215,7 @@ const WMF_RECORD: Record<string, RecordRule> = {
   META_CHORD: { type: 0x0830, bytes: 22, run: drawArc('chord') },
   META_EXTTEXTOUT: { type: 0x0a32, bytes: 14, run: drawExtendedText },
 
+  META_PATBLT: { type: 0x061d, bytes: 18, run: fillWmfArea(10) },
   META_DIBBITBLT: { type: 0x0940, bytes: 22, run: drawWmfBitmap({ operation: 6, source: 10, target: 14, bitmap: 22 }) },
   META_DIBSTRETCHBLT: {
     type: 0x0b41,

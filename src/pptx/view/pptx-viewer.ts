@@ -92,7 +92,10 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     const height = slides.length * (size.height + slideGap) - slideGap
     content.style.width = `${size.width}px`
     content.style.transform = `scale(${factor})`
-    scaleBox.style.width = `${Math.floor(size.width * factor)}px`
+    const width = Math.floor(size.width * factor)
+    scaleBox.style.width = `${width}px`
+    // Zoomed slides reach beyond the target, and what is behind them with them.
+    target.style.borderImageOutset = `0 ${Math.max(0, width - target.clientWidth)}px 0 0`
     scaleBox.style.height = `${Math.ceil(Math.max(0, height) * factor)}px`
     // What is behind the slides reaches down to the end of the view.
     target.style.minHeight = `${slides.scroller?.clientHeight ?? 0}px`

@@ -78,6 +78,25 @@ test('lists count on from their start, and text stands at its margin', async () 
   expect(boxOf(textIn(slide, 'b'))[0]).toBe(58)
 })
 
+test('lines stand where spacing, direction and baseline put them', async () => {
+  const spaced = '<a:pPr><a:lnSpc><a:spcPts val="3000"/></a:lnSpc><a:spcBef><a:spcPts val="1500"/></a:spcBef></a:pPr>'
+  const [slide] = await draw({
+    slides: [
+      shape({
+        box: [0, 0, 400, 400],
+        paragraphs:
+          paragraph('first', spaced) +
+          paragraph('second', spaced, '<a:rPr baseline="30000"/>') +
+          paragraph('right', '<a:pPr algn="r" rtl="1"/>'),
+      }),
+    ],
+  })
+  const [first, second] = [...slide.querySelectorAll('.slide-prgrph')].map(boxOf)
+  expect([first[1], first[3], second[1]]).toEqual([5, 40, 65])
+  expect(getComputedStyle(textIn(slide, 'second')).verticalAlign).toBe('7.2px')
+  expect(boxOf(textIn(slide, 'right'))[0]).toBeGreaterThan(300)
+})
+
 test('what comes later in the file lies above, whatever it is', async () => {
   const box = (id: number, x: number, hex: string) => shape({ id, box: [x, 100, 100, 100], properties: solid(hex) })
   const line = `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="9" name=""/></p:nvCxnSpPr><p:spPr>${transform([0, 150, 350, 0])}<a:prstGeom prst="line"/><a:ln w="254000">${solid('000000')}</a:ln></p:spPr></p:cxnSp>`

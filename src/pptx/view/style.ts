@@ -45,7 +45,7 @@ ${slideMarkup} .content { position: absolute; box-sizing: border-box; display: f
 ${slideMarkup} .v-up { justify-content: flex-start; }
 ${slideMarkup} .v-mid { justify-content: center; }
 ${slideMarkup} .v-down { justify-content: flex-end; }
-${slideMarkup} .slide-prgrph { display: flex; flex: none; box-sizing: border-box; inline-size: 100%; }
+${slideMarkup} .slide-prgrph { display: flex; flex: none; align-items: baseline; box-sizing: border-box; inline-size: 100%; }
 ${slideMarkup} .pptx-text { flex: 1 1 0; min-width: 0; white-space: pre-wrap; overflow-wrap: break-word; tab-size: 96px; }
 ${slideMarkup} [data-pptx-wrap='none'] .pptx-text { flex: none; white-space: pre; }
 ${slideMarkup} .pptx-centered .slide-prgrph { inline-size: auto; align-self: center; }
@@ -55,8 +55,6 @@ ${slideMarkup} .pregraph-ltr { direction: ltr; }
 ${slideMarkup} .pregraph-rtl { direction: rtl; }
 ${slideMarkup} .h-left, ${slideMarkup} .h-right-rtl { justify-content: flex-start; text-align: start; }
 ${slideMarkup} .h-right, ${slideMarkup} .h-left-rtl { justify-content: flex-end; text-align: end; }
-${slideMarkup} .h-left-rtl { justify-content: flex-start; text-align: start; }
-${slideMarkup} .h-right-rtl { justify-content: flex-end; text-align: end; }
 ${slideMarkup} .h-mid { justify-content: center; text-align: center; }
 ${slideMarkup} .h-just, ${slideMarkup} .h-dist { text-align: justify; }
 ${slideMarkup} .h-mid > .pptx-bullet + .pptx-text, ${slideMarkup} .h-mid > .pptx-marker + .pptx-text { flex: 0 1 auto; }
@@ -178,7 +176,8 @@ ${shell} {
   position: relative;
   box-sizing: border-box;
   padding: 0 20px;
-  background: var(--paxel-render-surface-background, var(--pptx-background));
+  --pptx-surround: var(--paxel-render-surface-background, var(--pptx-background));
+  background: var(--pptx-surround);
   color: var(--pptx-text);
   font-family: Aptos, "Segoe UI", "PingFang SC", "Microsoft YaHei", sans-serif;
 }
@@ -186,7 +185,11 @@ ${shell} {
 @media (prefers-color-scheme: dark) {
   [data-viewer-theme="system"] ${shell}, :host([data-viewer-theme="system"]) ${shell} { ${dark} }
 }
-.pptx-render-surface { box-sizing: border-box; padding: 24px 0; }
+.pptx-render-surface {
+  box-sizing: border-box;
+  padding: 24px 0;
+  border-image: linear-gradient(var(--pptx-surround), var(--pptx-surround)) fill 0;
+}
 @media (max-width: 600px) {
   ${shell} { padding: 0 8px; }
   .pptx-render-surface { padding: 8px 0; }
@@ -209,7 +212,7 @@ ${shell} {
 .pptx-loading-dot { width: 9px; height: 9px; margin-right: 8px; border-radius: 50%; background: #22c55e; }
 .pptx-slideshow-button { float: right; z-index: 4; margin-bottom: 12px; font-family: inherit; cursor: pointer; }
 .pptx-slideshow-button:hover, .pptx-slideshow-button:focus-visible { border-color: currentColor; }
-.pptx-slideshow-button[hidden] { display: none; }
+.pptx-loading[hidden], .pptx-slideshow-button[hidden] { display: none; }
 .pptx-slideshow-button > * { margin-right: 6px; }
 .pptx-slideshow-button-key { margin-right: 0; opacity: .6; font-size: 11px; }
 `

@@ -40,7 +40,8 @@ export const createSurroundings = (page: Document, translate: Translator) => {
     surface,
     button,
     showReady() {
-      loading.remove()
+      // It stays among the elements: by their order a reader's place is found again.
+      loading.hidden = true
       surface.classList.remove('is-loading')
       button.hidden = false
     },

@@ -7,7 +7,7 @@ import { findPicture } from './fill'
 import { cssFontFamilyName } from './fonts'
 import { mainColor } from './line'
 import { px } from './placement'
-import { runFill, runFontSize } from './text-run'
+import { emphasisCss, runFill, runFontSize } from './text-run'
 import { firstChild, type ParagraphStyle } from './text-style'
 import { pointsToPx } from './units'
 import { childOf, toFraction, toNumber, type XmlElement } from './xml'
@@ -15,12 +15,16 @@ import { childOf, toFraction, toNumber, type XmlElement } from './xml'
 /** Usual marks of symbol fonts, as characters that every phone has. */
 const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '❖', Ø: '➢', ü: '✔', à: '→', è: '➔' }
 
+/** Small triangles that hardly any font has, as those that every phone has. */
+const triangles: Readonly<Record<string, string>> = { '🞀': '◂', '🞁': '▴', '🞂': '▸', '🞃': '▾' }
+
 /** A bullet character as a web view without symbol fonts shows it. */
 const symbolBullet = (typeface: string, character: string) => {
   const known = symbols[character]
   if (known || !/^(?:wingdings|webdings|symbol)/i.test(typeface)) return known ?? character
   // Symbol fonts keep their characters in a private area, above their codes.
-  return codePoint(typeface, (character.codePointAt(0) ?? 0) & 0xfff)?.string ?? character
+  const found = codePoint(typeface, (character.codePointAt(0) ?? 0) & 0xfff)?.string ?? character
+  return triangles[found] ?? found
 }
 
 const bulletSize = ({ sources }: ParagraphStyle, textSize: number) => {
@@ -52,7 +56,9 @@ export const renderBullet = (style: ParagraphStyle, firstRun: XmlElement | undef
   const typeface = firstChild(style.sources, 'a:buFont', 'a:buFontTx')?.attributes.typeface ?? ''
   const family = cssFontFamilyName(typeface.startsWith('+') ? '' : typeface)
   const look = `font-size:${px(size)};${color ? `color:${color};` : ''}${family ? `font-family:${family};` : ''}`
-  const name = scene.context.deck.classes.register(look)
+  // Numbers look like the text that they stand before, other marks like themselves.
+  const emphasis = kind.name === 'a:buAutoNum' ? emphasisCss(firstRun, style) : ''
+  const name = scene.context.deck.classes.register(look + emphasis)
   const markup = (classes: string, attributes: string, content: string) =>
     `<div class='pptx-bullet ${classes}${name}'${attributes}>${content}</div>`
   if (kind.name === 'a:buAutoNum') return markup('numeric-bullet-style ', numberAttributes(kind, style), '')

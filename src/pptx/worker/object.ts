@@ -13,7 +13,8 @@ const findDrawnPicture = (shapeId: string, { part, context }: Scene) => {
   const path = targetOfType(part.relationships, 'vmlDrawing')
   const drawing = path ? readSourcePart(context.deck.archive, path) : undefined
   const shape =
-    drawing?.root && findElements(drawing.root, 'v:shape').find(({ attributes }) => attributes.id === shapeId)
+    drawing?.root &&
+    findElements(drawing.root, 'v:shape').find(({ attributes }) => (attributes['o:spid'] ?? attributes.id) === shapeId)
   const id = childOf(shape, 'v:imagedata')?.attributes['o:relid']
   const picture = drawing?.relationships.get(id ?? '')
   return picture && !picture.external ? context.deck.pictures.find(picture.target) : undefined

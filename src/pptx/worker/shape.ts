@@ -114,7 +114,7 @@ const readShapeFill = ([own, ...models]: XmlElement[], style: XmlElement | undef
   return fill ?? (style ? undefined : firstOf(models, source => readFill(source, scene)))
 }
 
-/** Text that neither its shape nor its layout gives a place can still be read, on the whole of the slide. */
+/** A slide's text that neither its shape nor its layout gives a place can still be read, on the whole of the slide. */
 const renderUnplacedText = (sources: Sources, scene: Scene) => {
   const frame: Frame = { x: 0, y: 0, ...scene.context.deck.size, rotation: 0, flipH: false, flipV: false }
   const text = renderShapeText(sources, frame, presetGeometry(presetShapes, 'rect', frame.width, frame.height), scene)
@@ -126,7 +126,7 @@ export const renderShape = (shape: XmlElement, scene: Scene, textTransform = chi
   const sources = readSources(shape, scene)
   const { properties } = sources
   const frame = firstOf(properties, source => readFrame(childOf(source, 'a:xfrm'), scene.group))
-  if (!frame) return renderUnplacedText(sources, scene)
+  if (!frame) return scene.layer === 'slide' ? renderUnplacedText(sources, scene) : ''
   const style = childOf(shape, 'p:style')
   const fill = readShapeFill(properties, style, scene)
   const ownLine = style ? childOf(properties[0], 'a:ln') : firstOf(properties, source => childOf(source, 'a:ln'))

@@ -1,7 +1,7 @@
 // Tables, with the looks that their style gives each cell.
 
 import { escapeHtml } from '../../codecs/core/utils'
-import { fillCss, readFill } from './fill'
+import { fillCss, readFill, readFillReference } from './fill'
 import { borderCss, readLine } from './line'
 import { identityOf } from './non-visual'
 import { mapExtent, px, readFrame } from './placement'
@@ -28,11 +28,15 @@ const readBorder = (side: Side, properties: XmlElement | undefined, parts: Style
   return ''
 }
 
+/** What a part of a table's style is filled with: by itself or by the theme. */
+const readStyleFill = (style: XmlElement | undefined, scene: Scene) =>
+  readFill(childOf(style, 'a:fill'), scene) ?? readFillReference(childOf(style, 'a:fillRef'), scene)
+
 const readCellFill = (properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
   const own = readFill(properties, scene)
   if (own) return own
   for (const { element } of parts) {
-    const fill = readFill(childOf(element, 'a:tcStyle', 'a:fill'), scene)
+    const fill = readStyleFill(childOf(element, 'a:tcStyle'), scene)
     if (fill) return fill
   }
   return undefined
@@ -78,8 +82,7 @@ const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, sc
 const spanOf = (cell: XmlElement, attribute: string, most: number) =>
   Math.max(1, Math.min(numberOf(cell, attribute) ?? 1, most))
 
-const renderRows = (table: XmlElement, scene: Scene) => {
-  const style = findTableStyle(table, scene.context.deck)
+const renderRows = (table: XmlElement, style: XmlElement | undefined, scene: Scene) => {
   const flags = childOf(table, 'a:tblPr')?.attributes ?? {}
   const rows = elementsOf(table, 'a:tr')
   const lastRow = rows.length - 1
@@ -115,6 +118,8 @@ export const renderTableFrame = (frame: XmlElement, data: XmlElement, scene: Sce
   const columns = widths.map(width => `<col style='width:${px(width)}'/>`).join('')
   const direction = isTrueFlag(childOf(table, 'a:tblPr')?.attributes.rtl) ? " dir='rtl'" : ''
   const { id = '' } = identityOf(frame)
-  const style = `top:${px(place?.y ?? 0)};left:${px(place?.x ?? 0)};width:${px(total)};`
-  return `<table data-office-shape='${escapeHtml(id)}'${direction} style='${style}'><colgroup>${columns}</colgroup><tbody>${renderRows(table, scene).join('')}</tbody></table>`
+  const tableStyle = findTableStyle(table, scene.context.deck)
+  const background = fillCss(readStyleFill(childOf(tableStyle, 'a:tblBg'), scene))
+  const style = `top:${px(place?.y ?? 0)};left:${px(place?.x ?? 0)};width:${px(total)};${background}`
+  return `<table data-office-shape='${escapeHtml(id)}'${direction} style='${style}'><colgroup>${columns}</colgroup><tbody>${renderRows(table, tableStyle, scene).join('')}</tbody></table>`
 }

@@ -1,5 +1,6 @@
 // Paragraphs as rows of markup: the bullet, if there is one, and beside it the text.
 
+import { threeDecimals } from '../../codecs/core/shape-geometry'
 import { renderBullet } from './bullet'
 import { px } from './placement'
 import { renderText, runFontSize } from './text-run'
@@ -26,27 +27,28 @@ const spacing = (element: XmlElement | undefined, textSize: number) => {
   return Math.max(0, (toFraction(childOf(element, 'a:spcPct')?.attributes.val) ?? 0) * textSize)
 }
 
-const lineHeight = ({ sources, styles }: ParagraphStyle) => {
+/** In font sizes: rows have none of their own, and a length would stand around their baseline instead of the text's. */
+const lineHeight = ({ sources, styles }: ParagraphStyle, textSize: number) => {
   const element = firstChild(sources, 'a:lnSpc')
   const points = toNumber(childOf(element, 'a:spcPts')?.attributes.val)
-  if (points) return px(pointsToPx(points))
+  if (points && textSize) return threeDecimals(pointsToPx(points) / textSize)
   const share = toFraction(childOf(element, 'a:spcPct')?.attributes.val) || 1
-  return String(Math.round(share * styles.lineScale * singleLine * 1000) / 1000)
+  return threeDecimals(share * styles.lineScale * singleLine)
 }
 
 const alignments: Readonly<Record<string, string>> = { l: 'left', r: 'right', ctr: 'mid', just: 'just', dist: 'dist' }
 
-/** The class that aligns a paragraph. "Left" is where it begins, so it changes sides with the direction. */
+/** The class that aligns a paragraph. "Left" is the left of the slide, whatever the direction. */
 const paragraphAlignClass = ({ sources }: ParagraphStyle, rightToLeft: boolean) => {
   const side = alignments[firstAttribute(sources, 'algn') ?? 'l'] ?? 'left'
   return `h-${side}${rightToLeft && (side === 'left' || side === 'right') ? '-rtl' : ''}`
 }
 
-const rowCss = (style: ParagraphStyle, textSize: number) => {
-  const before = spacing(firstChild(style.sources, 'a:spcBef'), textSize)
+const rowCss = (style: ParagraphStyle, textSize: number, isFirst: boolean) => {
+  const before = isFirst ? 0 : spacing(firstChild(style.sources, 'a:spcBef'), textSize)
   const after = spacing(firstChild(style.sources, 'a:spcAft'), textSize)
   return [
-    `line-height:${lineHeight(style)};`,
+    `line-height:${lineHeight(style, textSize)};`,
     before ? `margin-top:${px(before)};` : '',
     after ? `margin-bottom:${px(after)};` : '',
   ].join('')
@@ -89,7 +91,7 @@ const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyle
   const endsEmpty = !written || runs[runs.length - 1].name === 'a:br'
   const content = endsEmpty ? written + renderText('\u00a0', end, style) : written
   const { classes } = styles.scene.context.deck
-  const rowClass = classes.register(rowCss(style, Math.max(...sizes)) + indent.row)
+  const rowClass = classes.register(rowCss(style, Math.max(...sizes), index === 0) + indent.row)
   const direction = rightToLeft ? 'pregraph-rtl' : 'pregraph-ltr'
   const name = `slide-prgrph ${paragraphAlignClass(style, rightToLeft)} ${direction} ${rowClass}`
   const marker = indent.bullet

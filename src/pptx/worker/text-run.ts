@@ -1,5 +1,6 @@
 // Runs of text: their look as a shared class, and links.
 
+import { threeDecimals } from '../../codecs/core/shape-geometry'
 import { escapeHtml } from '../../codecs/core/utils'
 import { resolveColor, resolveSchemeColor } from './color'
 import { readShadow, shadowCss } from './effects'
@@ -10,7 +11,7 @@ import { px } from './placement'
 import type { Scene } from './scene'
 import { firstAttribute, firstNumber, type ParagraphStyle } from './text-style'
 import { emuToPx, pointsToPx } from './units'
-import { childOf, isTrueFlag, type XmlElement } from './xml'
+import { childOf, isTrueFlag, toFraction, type XmlElement } from './xml'
 
 /** The properties that decide about a run, its own first. */
 const runSources = (properties: XmlElement | undefined, { runDefaults, styles }: ParagraphStyle) => [
@@ -19,6 +20,9 @@ const runSources = (properties: XmlElement | undefined, { runDefaults, styles }:
   ...styles.references,
   ...runDefaults.inherited,
 ]
+
+/** The size of raised and lowered text, as a share of its size on the line. */
+const raisedSize = 2 / 3
 
 /** The size of a run in pixels, before it is raised or lowered. */
 export const runFontSize = (properties: XmlElement | undefined, style: ParagraphStyle) =>
@@ -70,6 +74,15 @@ const decorationCss = (sources: XmlElement[], isLink: boolean) => {
 /** What no source sets is left to the element around the text. */
 const flagCss = (value: string | undefined, property: string, on: string) =>
   value === undefined ? '' : `${property}:${isTrueFlag(value) || value === 'on' ? on : 'normal'};`
+
+/** Whether a run is bold and italic. */
+export const emphasisCss = (properties: XmlElement | undefined, style: ParagraphStyle) => {
+  const sources = runSources(properties, style)
+  return (
+    flagCss(firstAttribute(sources, 'b'), 'font-weight', 'bold') +
+    flagCss(firstAttribute(sources, 'i'), 'font-style', 'italic')
+  )
+}
 
 const capsCss: Readonly<Record<string, string>> = {
   all: 'text-transform:uppercase;',
@@ -128,21 +141,20 @@ const runCss = (properties: XmlElement | undefined, text: string, style: Paragra
   const ownFill = readFill(properties, scene)
   const linkColor = link && !ownFill ? resolveSchemeColor('hlink', scene.context.palette) : undefined
   const fill: Fill | undefined = linkColor ? { kind: 'solid', color: linkColor } : runFill(properties, style)
-  const baseline = Number.parseFloat(firstAttribute(sources, 'baseline') ?? '0') || 0
-  const size = runFontSize(properties, style) * (baseline ? 2 / 3 : 1)
+  const baseline = toFraction(firstAttribute(sources, 'baseline')) ?? 0
+  const size = runFontSize(properties, style) * (baseline ? raisedSize : 1)
   const spacing = firstNumber(sources, 'spc')
   return [
     `font-size:${px(size)};`,
     `font-family:${fontFamilyOf(properties, text, language, style)};`,
-    flagCss(firstAttribute(sources, 'b'), 'font-weight', 'bold'),
-    flagCss(firstAttribute(sources, 'i'), 'font-style', 'italic'),
+    emphasisCss(properties, style),
     fillTextCss(fill),
     highlightCss(properties, style),
     effectsCss(properties, fill, style),
     decorationCss(sources, link !== undefined),
     capsCss[firstAttribute(sources, 'cap') ?? ''] ?? '',
     spacing ? `letter-spacing:${px(spacing / 100)};` : '',
-    baseline ? `vertical-align:${baseline > 0 ? 'super' : 'sub'};` : '',
+    baseline ? `vertical-align:${threeDecimals(baseline / raisedSize)}em;` : '',
   ].join('')
 }
 
