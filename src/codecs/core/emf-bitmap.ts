@@ -17,7 +17,8 @@ import {
 import { type MetafileContext, markUnsupported } from './vector-context'
 import { addRasterImage } from './vector-image'
 import { recordError } from './vector-records'
-import { remainingOutput } from './vector-svg'
+import { fillOnlyAttributes } from './vector-shapes'
+import { addNode, rectanglePath, remainingOutput } from './vector-svg'
 
 /** Whether the pixels are blue, green, red and alpha, a byte each; headers can say so in two ways. */
 const isBgra = (info: BinaryReader, depth: number, compression: number) => {
@@ -89,7 +90,14 @@ const drawBlt = (
   })
 }
 
+const PATTERN_COPY = 0xf00021
+
 export const addEmfBitBlt = (context: MetafileContext, record: BinaryReader) => {
+  if (record.u32(40) === PATTERN_COPY) {
+    const [x, y, width, height] = record.array(24, 4, 'i32')
+    const area = rectanglePath(context, boxAt(x, y, width, height))
+    return addNode(context, `<path d="${area}" ${fillOnlyAttributes(context)}/>`)
+  }
   markOperation(context, record.u32(40), record.u32(80))
   drawBlt(context, record, readEmfEmbeddedBmp(context, record, 84), record.array(32, 2, 'i32'))
 }

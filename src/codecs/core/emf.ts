@@ -125,6 +125,14 @@ const setExtent =
     if (state.hasExtents) state[extent] = pointAt(record, 8)
   }
 
+const scaleExtent =
+  (extent: 'windowExt' | 'viewportExt'): Interpret =>
+  ({ state }, record) => {
+    const [xUp, xDown, yUp, yDown] = record.array(8, 4, 'i32')
+    const { x, y } = state[extent]
+    if (state.hasExtents && xDown && yDown) state[extent] = { x: (x * xUp) / xDown, y: (y * yUp) / yDown }
+  }
+
 const modifyWorldTransform: Interpret = ({ state }, record) => {
   const given = readXForm(record, 8)
   const mode = record.u32(32)
@@ -162,6 +170,8 @@ const EMF_RECORD: Record<string, RecordRule> = {
   EMR_SETWINDOWORGEX: { type: 10, bytes: 16, run: ({ state }, record) => (state.windowOrg = pointAt(record, 8)) },
   EMR_SETVIEWPORTEXTEX: { type: 11, bytes: 16, run: setExtent('viewportExt') },
   EMR_SETVIEWPORTORGEX: { type: 12, bytes: 16, run: ({ state }, record) => (state.viewportOrg = pointAt(record, 8)) },
+  EMR_SCALEVIEWPORTEXTEX: { type: 31, bytes: 24, run: scaleExtent('viewportExt') },
+  EMR_SCALEWINDOWEXTEX: { type: 32, bytes: 24, run: scaleExtent('windowExt') },
   EMR_SETBKMODE: { type: 18, bytes: 12, run: ({ state }, record) => (state.bkMode = record.u32(8)) },
   EMR_SETPOLYFILLMODE: { type: 19, bytes: 12, run: ({ state }, record) => (state.polygonFillMode = record.u32(8)) },
   EMR_SETTEXTALIGN: { type: 22, bytes: 12, run: ({ state }, record) => (state.textAlign = record.u32(8)) },

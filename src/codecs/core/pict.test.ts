@@ -62,8 +62,8 @@ test('draws lines and shapes', () => {
       [0x38],
     ]),
   ).toEqual([
-    `<path d="M2 1 L4 3" fill="none" ${black}/>`,
-    `<path d="M4 3 L9 2" fill="none" ${black}/>`,
+    `<path d="M2 1 L4 3" stroke-linecap="square" fill="none" ${black}/>`,
+    `<path d="M4 3 L9 2" stroke-linecap="square" fill="none" ${black}/>`,
     `<rect x="20" y="10" width="80" height="40" rx="4" ry="3" ${filled}/>`,
     `<ellipse cx="60" cy="30" rx="40" ry="20" ${filled}/>`,
     `<path d="M60 30 L60 10 A40 20 0 0 1 100 30 Z" ${filled}/>`,
@@ -118,7 +118,7 @@ test('clips by regions and draws them', () => {
   expect(svg).toContain('<g clip-path="url(#pict-clip-1)" transform="translate(0 0)"><rect')
 })
 
-test('writes text one run after the other', () => {
+test('places text by the distance from where the run before it starts', () => {
   const text = (value: string) => [value.length, ...Buffer.from(value, 'latin1')]
   const svg = drawn([
     [0x2c, ...words(8), 0, 9, ...text('Fontä')],
@@ -127,12 +127,12 @@ test('writes text one run after the other', () => {
     [0x28, ...words(30, 5), ...text('A\x8a')],
     [0x2b, 1, 2, ...text('<')],
     [0x03, ...words(22)],
-    [0x29, 0, ...text('b')],
+    [0x29, 3, ...text('b')],
   ])
   expect(svg).toEqual([
     '<text x="5" y="30" fill="#000000" font-family="Font‰" font-size="10" font-weight="bold" text-decoration="underline">Aä</text>',
-    '<text x="18" y="32" fill="#000000" font-family="Font‰" font-size="10" font-weight="bold" text-decoration="underline">&lt;</text>',
-    '<text x="24" y="32" fill="#000000" font-family="Courier" font-size="10" font-weight="bold" text-decoration="underline">b</text>',
+    '<text x="6" y="32" fill="#000000" font-family="Font‰" font-size="10" font-weight="bold" text-decoration="underline">&lt;</text>',
+    '<text x="9" y="32" fill="#000000" font-family="Courier" font-size="10" font-weight="bold" text-decoration="underline">b</text>',
   ])
 })
 

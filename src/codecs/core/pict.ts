@@ -146,7 +146,9 @@ const offsetBy = ({ x, y }: PictPoint, dx: number, dy: number) => ({ x: x + dx, 
 
 const drawLine = (picture: Picture, from: PictPoint, to: PictPoint) => {
   picture.penLocation = to
-  draw(picture, `<path d="M${from.x} ${from.y} L${to.x} ${to.y}" ${attributes(picture, OUTLINE)}/>`)
+  // The pen marks the last point, too: a line that goes nowhere is a dot.
+  const line = `<path d="M${from.x} ${from.y} L${to.x} ${to.y}" stroke-linecap="square" ${attributes(picture, OUTLINE)}/>`
+  draw(picture, line)
 }
 
 const readShortOffset = ({ reader }: Picture, from: PictPoint) => {
@@ -166,7 +168,8 @@ const drawText = (picture: Picture, location: PictPoint) => {
     `<text x="${location.x}" y="${location.y}" fill="${css(picture.foreground)}"` +
       ` font-family="${escapeXmlText(picture.fontFamily)}" font-size="${fontSize}"${style}>${escapeXmlText(text)}</text>`,
   )
-  picture.textLocation = offsetBy(location, text.length * fontSize * 0.6, 0)
+  // The next text may name its place by the distance from where this one starts.
+  picture.textLocation = location
   picture.warnings.add('PICT_FONT_METRICS_APPROXIMATION')
 }
 

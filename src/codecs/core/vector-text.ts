@@ -1,6 +1,7 @@
 // Text of a metafile. One unit inside the text element is one logical unit along the baseline, so that size, rotation
 // and every stretching of the mapping reach the letters.
 
+import { drawnSymbol } from './symbols'
 import {
   type Font,
   type MetafileContext,
@@ -72,9 +73,25 @@ const placeCharacters = (text: string, advances: readonly Point[], extent: Point
   return spans
 }
 
-const drawText = (context: MetafileContext, run: TextRun, origin: Point) => {
+/** The run and its font with the characters of a symbol font as ones that any font may have. */
+const withoutSymbolFont = (run: TextRun, font: Font): { run: TextRun; font: Font } => {
+  const symbols = [...run.text].map(character => drawnSymbol(font.family, character))
+  if (!symbols.some(Boolean)) return { run, font }
+  let text = ''
+  const advances: Point[] = []
+  for (const [index, character] of [...run.text].entries()) {
+    const shown = symbols[index] ?? character
+    text += shown
+    advances.push(run.advances?.[index] ?? { x: 0, y: 0 })
+    for (let unit = 1; unit < shown.length; unit++) advances.push({ x: 0, y: 0 })
+  }
+  return { run: { ...run, text, advances: run.advances && advances }, font: { ...font, family: 'serif' } }
+}
+
+const drawText = (context: MetafileContext, given: TextRun, origin: Point) => {
+  const { textAlign, textColor } = context.state
+  const { run, font } = withoutSymbolFont(given, context.state.font)
   const { text, glyphIndices = [], advances, options = 0 } = run
-  const { font, textAlign, textColor } = context.state
   const size = Math.max(1, Math.abs(font.size) || 12)
   const angle = (-(font.escapement ?? 0) * Math.PI) / 1800
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)].map(value => Number(value.toFixed(12)))

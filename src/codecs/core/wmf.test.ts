@@ -162,6 +162,11 @@ test('writes text with its font, code page and spacing', () => {
   expect(drawing(convert(records, {}, { tolerant: true }))).toContain('font-family="Arial"')
 })
 
+test('writes the characters of symbol fonts as ones that any font has', () => {
+  const equation = [font(2, 'Symbol'), wmfRecord(0x012d, 0), wmfRecord(0x0521, 2, text('S\xb4'), 0, 0)]
+  expect(drawing(convert(equation))).toMatch(/font-family="serif".*>Σ×</)
+})
+
 test('paints, clips and turns text as its options say', () => {
   const svg = drawing(
     convert([wmfRecord(0x0a32, 0, 0, 2, 0x0086, 0, 0, 40, 20, text('ab')), wmfRecord(0x0521, 2, text('cd'), 0, 0)]),

@@ -94,6 +94,14 @@ const selectClip: Interpret = (context, record) => {
   else context.state.clips = NO_CLIPS
 }
 
+const scaleExtent =
+  (extent: 'windowExt' | 'viewportExt'): Interpret =>
+  ({ state }, record) => {
+    const [yDown, yUp, xDown, xUp] = record.array(6, 4, 'i16')
+    const { x, y } = state[extent]
+    if (xDown && yDown) state[extent] = { x: (x * xUp) / xDown, y: (y * yUp) / yDown }
+  }
+
 const drawText: Interpret = (context, record) => {
   const length = record.u16(6)
   const end = 8 + length + (length % 2)
@@ -195,6 +203,8 @@ const WMF_RECORD: Record<string, RecordRule> = {
     bytes: 10,
     run: ({ state }, record) => (state.viewportOrg = offsetBy(state.viewportOrg, pointAt(record, 6))),
   },
+  META_SCALEWINDOWEXT: { type: 0x0410, bytes: 14, run: scaleExtent('windowExt') },
+  META_SCALEVIEWPORTEXT: { type: 0x0412, bytes: 14, run: scaleExtent('viewportExt') },
   META_LINETO: { type: 0x0213, bytes: 10, run: (context, record) => addLine(context, pointAt(record, 6)) },
   META_MOVETO: { type: 0x0214, bytes: 10, run: ({ state }, record) => (state.currentPosition = pointAt(record, 6)) },
   META_POLYGON: { type: 0x0324, bytes: 8, run: (context, record) => addPolygon(context, pointsOf(context, record)) },

@@ -39,12 +39,15 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     if (!element || top === undefined) return undefined
     return { element, top: top + element.clientTop, left: element.offsetLeft + element.clientLeft }
   }
+  /** The gap above the first page is the same at every scale. */
+  const verticalScale = (page: number, down: number) => (page === 1 && down < 0 ? 1 : getScale())
   const take = (page: number): PageAnchor | undefined => {
     const origin = originOf(page)
     if (!origin) return undefined
     const middle = wrapper.scrollLeft + wrapper.clientWidth / 2
     const scale = getScale()
-    return { page, down: (wrapper.scrollTop - origin.top) / scale, across: (middle - origin.left) / scale }
+    const down = wrapper.scrollTop - origin.top
+    return { page, down: down / verticalScale(page, down), across: (middle - origin.left) / scale }
   }
   /** A place that is being held stays the one to keep: changes that follow one another don't add up their errors. */
   const currentAnchor = (page: number) => (held && !wasMoved() ? held.getAnchor() : take(page))
@@ -56,7 +59,7 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     const origin = originOf(page)
     if (!origin) return
     onMove()
-    scrollUnlessNear('scrollTop', origin.top + down * getScale())
+    scrollUnlessNear('scrollTop', origin.top + down * verticalScale(page, down))
     scrollUnlessNear('scrollLeft', origin.left + across * getScale() - wrapper.clientWidth / 2)
   }
   let seen = { top: 0, left: 0 }

@@ -1,5 +1,6 @@
 // What stands before a paragraph of a list: a number, a sign or a small picture.
 
+import { symbolText } from '../../codecs/core/symbols'
 import { lookup } from '../lookup'
 import type { PageNode } from '../model'
 import type { Inline } from './inlines'
@@ -9,7 +10,6 @@ import type { ParagraphFormat } from './paragraph-format'
 import { imageElement } from './picture-element'
 import { layer, type RunFormat, sizeOf } from './run-format'
 import type { Story } from './story'
-import { symbolText } from './symbols'
 
 /** Labels that end or have their middle where the line begins. */
 const shifts = lookup<string>({ right: '-100%', end: '-100%', center: '-50%' })

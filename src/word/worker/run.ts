@@ -1,5 +1,6 @@
 // A run: text and objects that look alike.
 
+import { symbolCharacter, symbolText } from '../../codecs/core/symbols'
 import { lookup } from '../lookup'
 import type { PageNode } from '../model'
 import { convertDrawing } from './drawing'
@@ -9,7 +10,6 @@ import { type ParagraphContent, type RunPlace, readContent } from './paragraph-c
 import { chosenAlternative, reviewedProperties } from './reviewing'
 import { layer, layerStyle, type RunFormat, readRunFormat } from './run-format'
 import type { Story } from './story'
-import { symbolCharacter, symbolText } from './symbols'
 import { convertVml } from './vml'
 import { childOf, elementsOf, textOf, trimSpace, type XmlElement } from './xml'
 
