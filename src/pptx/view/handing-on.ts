@@ -46,7 +46,10 @@ export const createPptxThumbnailAdapter = (
   },
   async capture() {
     const url = getViewer()?.thumbnailUrl
-    return url ? (await fetch(url)).blob() : undefined
+    if (!url) return undefined
+    // Pages may forbid fetching even what an address carries along.
+    const bytes = Uint8Array.from(atob(url.slice(url.indexOf(',') + 1)), character => character.charCodeAt(0))
+    return new Blob([bytes], { type: 'image/jpeg' })
   },
   getTarget: () => target,
 })

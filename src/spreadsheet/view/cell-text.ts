@@ -49,6 +49,7 @@ const setText = (element: HTMLElement, text: string, shown = text.length) => {
   rest.textContent = text.slice(shown)
   element.append(text.slice(0, shown), rest)
   element.classList.add('cut')
+  element.title = text
 }
 
 /**

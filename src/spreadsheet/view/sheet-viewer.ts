@@ -93,6 +93,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     )
     write(elements.error, errorText)
     toggleHidden(elements.error, !errorText)
+    // Behind the failure of a sheet stand no cells of the one before it.
+    elements.tableHost.style.visibility = errorText && !state ? 'hidden' : ''
     const [rows, cols] = [state?.totalRows ?? entry?.rowCount ?? 0, state?.totalCols ?? entry?.colCount ?? 0]
     const counts = { rows: formatCount(rows), cols: formatCount(cols) }
     const summary = translate(cols ? 'spreadsheet.state.rowsAndColumns' : 'spreadsheet.state.rows', counts)

@@ -370,7 +370,7 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     const name = element.attributes.name
     const id = relationshipId(element)
     const part = relationships.find(relationship => relationship.id === id)
-    if (!name || !part?.type.endsWith('/worksheet') || !archive.has(part.target)) return []
+    if (!name || !part || !/\/(?:work|chart)sheet$/.test(part.type) || !archive.has(part.target)) return []
     const hidden = /hidden/i.test(element.attributes.state ?? '')
     return [createSheetEntry(name, hidden, part.target, context)]
   })

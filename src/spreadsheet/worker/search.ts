@@ -31,7 +31,10 @@ export const searchWorkbook = async (
   const pattern = buildSearchPattern(query, settings)
   for (const [sheet, position] of listed.entries()) {
     const { name, finish } = workbook.sheets[position]!
-    const { rows } = await finish()
+    // A damaged sheet says so when it is chosen; the others can be searched all the same.
+    const searched = await finish().catch(() => undefined)
+    if (!searched) continue
+    const { rows } = searched
     for (let start = 0; start < rows.rowCount; start += windowSize) {
       for (const [row, { cells }] of [...rows.read(start, start + windowSize)].sort(([a], [b]) => a - b)) {
         for (let col = 0; col < cells.length; col++) {

@@ -79,18 +79,20 @@ const findRowEnd = (bytes: Uint8Array, from: number, prefixLength: number) => {
   return -1
 }
 
-/** The column after a row's last cell, found from the row's end; 0 when the cell doesn't say where it stands. */
+/** The column after a row's last cell with content, found from the row's end; -1 without one, 0 when it has no address. */
 const readLastColumn = (bytes: Uint8Array, from: number, to: number, prefixLength: number) => {
   for (let at = bytes.lastIndexOf(lessThan, to - 1); at > from; at = bytes.lastIndexOf(lessThan, at - 1)) {
     const name = at + 1 + prefixLength
     if (bytes[name] !== letterC || bytes[name + 1]! > 0x20) continue
+    // Formats alone often reach to the sheet's last row or column.
+    if (bytes[bytes.indexOf(greaterThan, name) - 1] === slash) continue
     let address = bytes.indexOf(equals, name) + 2
     if (bytes[address - 3] !== letterR) return 0
     let column = 0
     while (bytes[address]! > 0x40) column = column * 26 + (bytes[address++]! & 31)
     return column
   }
-  return 0
+  return -1
 }
 
 /**
@@ -156,8 +158,9 @@ export const createWorksheetPart = (connect: (onBytes: (bytes: Uint8Array) => vo
             window = itsWindow
           }
           if (!isEmpty && bytes[tagEnd + 2] !== slash) {
-            rowCount = Math.max(rowCount, index + 1)
-            columnCount = Math.max(columnCount, readLastColumn(bytes, tagEnd, end, prefix.length))
+            const column = readLastColumn(bytes, tagEnd, end, prefix.length)
+            if (column >= 0) rowCount = Math.max(rowCount, index + 1)
+            columnCount = Math.max(columnCount, column)
           }
         }
       }
