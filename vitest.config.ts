@@ -3,7 +3,8 @@ import { defineConfig } from 'vitest/config'
 import { pdfKitStyle } from './build/pdf-kit-style.mjs'
 import { findChromium } from './host/chromium.mjs'
 
-// Plain modules and whole pages are tested from Node; a `*.page.test.ts` runs inside a page, where it needs a document.
+// Plain modules are tested in Node. A `*.page.test.ts` runs inside a page, where it needs a document; a `*.site.test.ts`
+// drives the built site from outside, as the app does.
 export default defineConfig({
   test: {
     projects: [

@@ -9,7 +9,10 @@ import { build } from 'vite'
 const repository = fileURLToPath(new URL('..', import.meta.url))
 const out = join(repository, '.cache/bench-codecs')
 const entry = Object.fromEntries(
-  ['inflate', 'vector'].map(name => [name, join(repository, `src/codecs/core/${name}.ts`)]),
+  ['binary/inflate', 'pictures/metafiles/vector'].map(path => [
+    path.split('/').pop(),
+    join(repository, `src/codecs/${path}.ts`),
+  ]),
 )
 await build({
   configFile: false,

@@ -20,8 +20,8 @@ const rendererIds = [
  * @param {string} repository
  */
 export const writeAssetReport = async (out, repository) => {
-  /** @type {{ module: typeof import('../src/viewer/asset-manifest') }} */
-  const { module } = await runnerImport(join(repository, 'src/viewer/asset-manifest.ts'), { configFile: false })
+  /** @type {{ module: typeof import('../src/viewer/renderers/asset-manifest') }} */
+  const { module } = await runnerImport(join(repository, 'src/viewer/renderers/asset-manifest.ts'), { configFile: false })
   const assets = module.rendererAssetManifest
     .filter(({ rendererId }) => rendererIds.includes(rendererId))
     .flatMap(set => set.assets)

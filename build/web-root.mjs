@@ -11,9 +11,9 @@ export const scripts = [
   { from: 'office/compatibility.ts', to: 'office/compatibility.js' },
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
   { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
-  { from: 'src/word/worker/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
+  { from: 'src/word/docx/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
   {
-    from: 'src/codecs/core/preset-shapes.ts',
+    from: 'src/codecs/drawing/preset-shapes.ts',
     to: 'office/vendor/docx/preset-shapes.js',
     global: 'paxelPresetShapes',
   },

@@ -180,7 +180,7 @@ test('a document that fails to return to its kept place is released', async () =
   const { handler } = renderers.handlers[0]!
   renderers.handlers[0]!.handler = async (...args) => {
     const view = await handler(...args)
-    const { registerViewStateProvider } = await import('./view-state')
+    const { registerViewStateProvider } = await import('./place/view-state')
     const fail = () => Promise.reject(new Error('lost'))
     registerViewStateProvider(view.$el, { getState: () => ({}), applyState: fail, subscribe: () => () => {} })
     return view

@@ -22,10 +22,6 @@ import type {
   ViewState,
   ZoomState,
 } from './contract'
-import { createDocumentFeatures } from './document-features'
-import { downloadOriginalSource, saveBlobAs } from './download'
-import { isAbortError } from './error-text'
-import { createFitController } from './fit-controller'
 import { buildLifecyclePayload, buildOperationContext } from './lifecycle'
 import { createRequestController, mergeAbortSignals } from './load-requests'
 import {
@@ -35,14 +31,18 @@ import {
   mergeZoomAvailability,
   runOperationGuard,
 } from './operations'
-import { renderErrorPanel, renderMissingRendererPanel } from './preview-state'
-import { findRendererDefinition, type RendererRegistry } from './registry'
-import { createRegistryPreparation } from './registry-preparation'
-import { describeSource, downloadSourceOf } from './source'
-import { applySurfaceBackground, createRenderSurface } from './surface'
-import { isRestorableViewState } from './view-state'
-import { createViewStateController } from './view-state-controller'
-import { createZoomController } from './zoom-controller'
+import { downloadOriginalSource, saveBlobAs } from './output/download'
+import { isRestorableViewState } from './place/view-state'
+import { createViewStateController } from './place/view-state-controller'
+import { findRendererDefinition, type RendererRegistry } from './renderers/registry'
+import { createRegistryPreparation } from './renderers/registry-preparation'
+import { createDocumentFeatures } from './search/document-features'
+import { describeSource, downloadSourceOf } from './source/source'
+import { isAbortError } from './surface/error-text'
+import { renderErrorPanel, renderMissingRendererPanel } from './surface/preview-state'
+import { applySurfaceBackground, createRenderSurface } from './surface/surface'
+import { createFitController } from './zoom/fit-controller'
+import { createZoomController } from './zoom/zoom-controller'
 
 export interface ViewerSettings {
   options?: ViewerOptions

@@ -1,24 +1,7 @@
 // The core's only door. A new renderer starts at ./contract, which says what it has to do.
 
-export {
-  resolveAssetBase,
-  resolveAssetBaseOverride,
-  resolveAssetUrl,
-  resolveDocxWorkerUrl,
-  resolveDocxWorkerZipUrl,
-  resolvePdfAssetUrls,
-  resolvePptxWorkerUrl,
-  resolveSpreadsheetWorkerUrl,
-  resolveViewerAssetUrl,
-} from './assets'
-export { createDefaultRendererBundle, defaultRendererRegistry } from './builtin'
-export { snapshotCanvases } from './canvas-snapshot'
-export { findDefinitionById, rendererDefinitions } from './catalogue'
 export type * from './contract'
 export { createViewer, type PrintRequest, type Viewer } from './controller'
-export { startWorkerEarly, takeWorker } from './early-worker'
-export { decodeText, detectTextEncoding } from './encoding'
-export { attachErrorMessage, errorToMessage, isAbortError } from './error-text'
 export { createEmitter, createNotifier } from './events'
 export {
   availabilityFromDefinition,
@@ -32,11 +15,34 @@ export {
   toolbarPosition,
   zoomButtonAvailability,
 } from './operations'
-export { waitForFrame, waitForPaint } from './paint'
-export { buildErrorState, buildUnsupportedState } from './preview-state'
-export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './print-page'
+export { snapshotCanvases } from './output/canvas-snapshot'
+export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './output/print-page'
+export { findScrollContainer } from './place/scroll-container'
+export {
+  cloneViewState,
+  findViewStateProvider,
+  registerViewStateProvider,
+  scrollSnapshot,
+  unregisterViewStateProvider,
+  viewStateChangeEvent,
+} from './place/view-state'
 export { queryAllDeep } from './providers'
-export type { RendererRegistry } from './registry'
+export {
+  resolveAssetBase,
+  resolveAssetBaseOverride,
+  resolveAssetUrl,
+  resolveDocxWorkerUrl,
+  resolveDocxWorkerZipUrl,
+  resolvePdfAssetUrls,
+  resolvePptxWorkerUrl,
+  resolveSpreadsheetWorkerUrl,
+  resolveViewerAssetUrl,
+} from './renderers/assets'
+export { createDefaultRendererBundle, defaultRendererRegistry } from './renderers/builtin'
+export { findDefinitionById, rendererDefinitions } from './renderers/catalogue'
+export { startWorkerEarly, takeWorker } from './renderers/early-worker'
+export type { RendererRegistry } from './renderers/registry'
+export { createWorkerBridge, type WorkerBridge, type WorkerLike } from './renderers/worker-bridge'
 export {
   type AddressPolicy,
   bookmarkSwitchHref,
@@ -51,8 +57,8 @@ export {
   sanitizeForeignHtmlToString,
   sanitizeHtml,
 } from './sanitizer'
-export { findScrollContainer } from './scroll-container'
-export { emptySearchState, findSearchProvider, registerSearchProvider, unregisterSearchProvider } from './search'
+export { emptySearchState, findSearchProvider, registerSearchProvider, unregisterSearchProvider } from './search/search'
+export { decodeText, detectTextEncoding } from './source/encoding'
 export {
   baseFileName,
   defaultFileName,
@@ -65,7 +71,10 @@ export {
   pdfRangeChunkSize,
   readAsArrayBuffer,
   toFile,
-} from './source'
+} from './source/source'
+export { attachErrorMessage, errorToMessage, isAbortError } from './surface/error-text'
+export { waitForFrame, waitForPaint } from './surface/paint'
+export { buildErrorState, buildUnsupportedState } from './surface/preview-state'
 export {
   applySurfaceBackground,
   findShadowRoot,
@@ -73,7 +82,7 @@ export {
   injectStyleText,
   isShadowRoot,
   normalizeStyleIsolation,
-} from './surface'
+} from './surface/surface'
 export {
   effectiveTheme,
   listenToQuery,
@@ -82,20 +91,11 @@ export {
   oppositeTheme,
   queryDarkScheme,
   watchEffectiveTheme,
-} from './theme'
-export {
-  cloneViewState,
-  findViewStateProvider,
-  registerViewStateProvider,
-  scrollSnapshot,
-  unregisterViewStateProvider,
-  viewStateChangeEvent,
-} from './view-state'
-export { createWorkerBridge, type WorkerBridge, type WorkerLike } from './worker-bridge'
+} from './surface/theme'
 export {
   computeFitScale,
   findZoomProvider,
   normalizeZoomState,
   registerZoomProvider,
   unregisterZoomProvider,
-} from './zoom'
+} from './zoom/zoom'

@@ -1,6 +1,6 @@
 import { type MessageKey, translate } from '../locales'
 import type { LifecyclePayload, OperationContext, OperationName, SourceDescriptor, ViewerOptions } from './contract'
-import { displayFileName, extensionOf } from './source'
+import { displayFileName, extensionOf } from './source/source'
 
 interface LifecycleMoment {
   phase: LifecyclePayload['phase']

@@ -7,7 +7,7 @@ import {
   runOperationGuard,
   toolbarPosition,
 } from './operations'
-import { normalizeZoomState } from './zoom'
+import { normalizeZoomState } from './zoom/zoom'
 
 const definition = { id: 'a', label: 'A', category: 'office', extensions: ['a'] }
 

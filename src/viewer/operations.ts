@@ -14,7 +14,7 @@ import type {
   ViewerOptions,
   ZoomState,
 } from './contract'
-import { normalizeExtension } from './source'
+import { normalizeExtension } from './source/source'
 
 export const noAvailability: Readonly<OperationAvailability> = /* @__PURE__ */ Object.freeze({
   download: false,

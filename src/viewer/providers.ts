@@ -1,6 +1,6 @@
 // How the viewer finds what a renderer offers: providers are registered on elements and looked up below a root.
 
-import { shadowTreesBelow } from './composed-tree'
+import { shadowTreesBelow } from './surface/composed-tree'
 
 /** All elements below a root that match, shadow trees included: first the light ones, then each shadow tree. */
 export const queryAllDeep = (root: ParentNode & Node, selector: string): Element[] => [

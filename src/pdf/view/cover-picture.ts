@@ -1,10 +1,10 @@
 import type { Translator } from '../../locales'
 import type { ThumbnailAdapter } from '../../viewer'
-import { displayedRotation } from './geometry'
-import { cssPixelsPerPoint, type PDFDocumentProxy } from './kit'
-import type { PageFonts } from './page-fonts'
+import type { PageFonts } from './fonts/page-fonts'
+import { cssPixelsPerPoint, type PDFDocumentProxy } from './kit/kit'
 import { withPagePicture } from './page-picture'
-import type { PdfState } from './state'
+import { displayedRotation } from './place/geometry'
+import type { PdfState } from './place/state'
 
 const pollInterval = 16
 

@@ -2,8 +2,8 @@
 
 import type { Translator } from '../../locales'
 import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../../viewer'
-import type { PDFDocumentProxy } from './kit'
-import type { PageFonts } from './page-fonts'
+import type { PageFonts } from './fonts/page-fonts'
+import type { PDFDocumentProxy } from './kit/kit'
 import { measurePdfPage, withPagePicture } from './page-picture'
 
 const mostPixels = 8_000_000

@@ -1,11 +1,11 @@
 // What drawn pages still need: the fonts that the document lacks, or a word on why nothing can be drawn.
 
 import type { Translator } from '../../locales'
-import { isSuspiciousText, repairAdvice } from './identity-fonts'
-import { type PDFDocumentProxy, RenderingStates } from './kit'
-import type { KitViewer } from './kit-viewer'
-import { findDamagedFonts } from './load-pdf'
-import type { PageFonts } from './page-fonts'
+import { isSuspiciousText, repairAdvice } from './fonts/identity-fonts'
+import type { PageFonts } from './fonts/page-fonts'
+import { type PDFDocumentProxy, RenderingStates } from './kit/kit'
+import type { KitViewer } from './kit/kit-viewer'
+import { findDamagedFonts } from './kit/load-pdf'
 
 /** Of a longer document the kit gets a page only when it comes into view. */
 const mostEagerPages = 5000

@@ -1,6 +1,6 @@
-import { displayedRotation } from './geometry'
-import { cssPixelsPerPoint, type PDFPageProxy } from './kit'
-import type { PageFonts } from './page-fonts'
+import type { PageFonts } from './fonts/page-fonts'
+import { cssPixelsPerPoint, type PDFPageProxy } from './kit/kit'
+import { displayedRotation } from './place/geometry'
 
 /** The size of a page on screen at scale 1, as turned by the document and by the reader. */
 export const measurePdfPage = (page: PDFPageProxy, rotation: number) => {

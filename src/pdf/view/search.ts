@@ -5,7 +5,7 @@ import {
   type SearchProvider,
   type SearchState,
 } from '../../viewer'
-import type { EventBus, PDFFindController } from './kit'
+import type { EventBus, PDFFindController } from './kit/kit'
 
 interface Counts {
   /** Counted from 1; 0 for none. */

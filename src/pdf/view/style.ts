@@ -1,5 +1,5 @@
 import kitStyle from 'pdfjs-dist/legacy/web/pdf_viewer.css?inline'
-import { controlsStyle } from './controls-style'
+import { controlsStyle } from './controls/controls-style'
 import { createElement } from './elements'
 
 const edges = 'top: 0; right: 0; bottom: 0; left: 0;'

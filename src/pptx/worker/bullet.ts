@@ -1,7 +1,7 @@
 // The marks before paragraphs. Numbers are left to the page, which counts them.
 
 import { codePoint } from 'dingbat-to-unicode'
-import { escapeHtml } from '../../codecs/core/utils'
+import { escapeHtml } from '../../codecs/text/escape'
 import { resolveColor } from './color'
 import { findPicture } from './fill'
 import { cssFontFamilyName } from './fonts'

@@ -1,8 +1,8 @@
 // Paints: what fills backgrounds, shapes, table cells and letters. `readFill` tells what an element asks for; the other
 // functions write it as CSS or for an SVG path.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
-import { dataUrlFromBytes } from '../../codecs/core/utils'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
+import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { resolveColor } from './color'
 import { patternPicture } from './pattern-fills'
 import { type PictureEffects, pictureEffectsCss, readPictureEffects } from './picture-effects'

@@ -1,6 +1,6 @@
 // Arrow heads and other ends of lines.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { type Line, type LineEnd, mainColor } from './line'
 
 /**

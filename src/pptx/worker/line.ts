@@ -1,6 +1,6 @@
 // Outlines of shapes, borders of cells and connector lines.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { type Fill, findThemeStyle, readFill } from './fill'
 import type { Scene } from './scene'
 import { emuToPx } from './units'

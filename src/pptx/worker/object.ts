@@ -1,7 +1,7 @@
 // Objects of other programs, such as a sheet in a slide. What shows is the picture that was stored of them: newer files
 // keep it with the object, older ones in a separate drawing that knows the object's shape.
 
-import { escapeHtml } from '../../codecs/core/utils'
+import { escapeHtml } from '../../codecs/text/escape'
 import { readSourcePart, targetOfType } from './package-parts'
 import { renderPicture } from './picture'
 import { frameCss, readFrame } from './placement'

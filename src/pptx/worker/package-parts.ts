@@ -1,7 +1,7 @@
 // The parts of a presentation package and how they point to each other.
 
-import { relationshipsOf, resolvePartName } from '../../codecs/core/part-names'
-import type { ZipArchive } from '../../codecs/core/zip'
+import { relationshipsOf, resolvePartName } from '../../codecs/packages/part-names'
+import type { ZipArchive } from '../../codecs/packages/zip'
 import { childOf, elementsOf, parseXml, type XmlElement } from './xml'
 
 export interface RelationshipEntry {

@@ -1,6 +1,6 @@
 // How a picture is recoloured and faded before it is shown.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { parseColor, resolveColor } from './color'
 import type { Scene } from './scene'
 import { childOf, elementsOf, toFraction, type XmlElement } from './xml'

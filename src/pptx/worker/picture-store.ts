@@ -1,9 +1,9 @@
 // Pictures of the package as addresses that markup can use. Each is read and converted once for the whole presentation.
 
-import { tiffToPng } from '../../codecs/core/tiff'
-import { dataUrlFromBytes } from '../../codecs/core/utils'
-import { convertMetafileToSvg } from '../../codecs/core/vector'
-import type { ZipArchive } from '../../codecs/core/zip'
+import type { ZipArchive } from '../../codecs/packages/zip'
+import { convertMetafileToSvg } from '../../codecs/pictures/metafiles/vector'
+import { tiffToPng } from '../../codecs/pictures/tiff'
+import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { resetJpegOrientation } from './jpeg-orientation'
 import { readPictureSize } from './picture-size'
 

@@ -1,8 +1,8 @@
 // Pictures, and videos and sounds behind their pictures.
 
-import { presetShapes } from '../../codecs/core/preset-shapes'
-import { customGeometry, presetGeometry, threeDecimals } from '../../codecs/core/shape-geometry'
-import { escapeHtml } from '../../codecs/core/utils'
+import { presetShapes } from '../../codecs/drawing/preset-shapes'
+import { customGeometry, presetGeometry, threeDecimals } from '../../codecs/drawing/shape-geometry'
+import { escapeHtml } from '../../codecs/text/escape'
 import { type Area, croppedArea, findPicture } from './fill'
 import { readLine } from './line'
 import { identityOf } from './non-visual'

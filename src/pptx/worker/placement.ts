@@ -1,6 +1,6 @@
 // Where elements stand: frames in pixels of the slide, or of the group that encloses them.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { angleToDegrees, emuToPx } from './units'
 import { childOf, isTrueFlag, numberOf, type XmlElement } from './xml'
 

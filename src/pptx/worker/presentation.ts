@@ -1,8 +1,8 @@
 // Answers the page's one request: reads a presentation and sends it slide by slide.
 
-import { pixelsPerEmu } from '../../codecs/core/shape-geometry'
-import { dataUrlFromBytes } from '../../codecs/core/utils'
-import { openZip, type ZipArchive } from '../../codecs/core/zip'
+import { pixelsPerEmu } from '../../codecs/drawing/shape-geometry'
+import { openZip, type ZipArchive } from '../../codecs/packages/zip'
+import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { createPptxDiagnosticError, type PptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
 import type { PptxReply, PptxRequest } from '../protocol'
 import { createCssClasses } from './css-classes'

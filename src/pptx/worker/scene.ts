@@ -1,6 +1,6 @@
 // What every renderer is handed: the presentation, the slide, and the place in it that is being drawn.
 
-import type { ZipArchive } from '../../codecs/core/zip'
+import type { ZipArchive } from '../../codecs/packages/zip'
 import type { ChartQueue } from './chart'
 import type { Palette } from './color'
 import type { CssClasses } from './css-classes'

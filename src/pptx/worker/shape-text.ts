@@ -1,6 +1,6 @@
 // The text inside a shape: where it stands in the shape's frame, and how it is anchored, turned and fitted.
 
-import type { Geometry } from '../../codecs/core/shape-geometry'
+import type { Geometry } from '../../codecs/drawing/shape-geometry'
 import { type Frame, px, readFrame } from './placement'
 import type { Scene } from './scene'
 import type { Sources } from './shape'

@@ -1,6 +1,6 @@
 // Draws shapes and connectors: a frame that holds the outline as SVG and the text above it.
 
-import { presetShapes } from '../../codecs/core/preset-shapes'
+import { presetShapes } from '../../codecs/drawing/preset-shapes'
 import {
   customGeometry,
   fillVeils,
@@ -8,8 +8,8 @@ import {
   type Outline,
   presetGeometry,
   threeDecimals,
-} from '../../codecs/core/shape-geometry'
-import { escapeHtml } from '../../codecs/core/utils'
+} from '../../codecs/drawing/shape-geometry'
+import { escapeHtml } from '../../codecs/text/escape'
 import { readShapeShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fill'
 import { type Line, readLine } from './line'

@@ -1,6 +1,6 @@
 // Puts a slide together: its background with what master and layout bring, then its own elements in their order.
 
-import { escapeHtml } from '../../codecs/core/utils'
+import { escapeHtml } from '../../codecs/text/escape'
 import { findHiddenShapes, normalizeShapeId } from './animation'
 import { renderSlideBackground, slideBackgroundCss } from './background'
 import { renderChartFrame } from './chart'

@@ -1,6 +1,6 @@
 // Tables, with the looks that their style gives each cell.
 
-import { escapeHtml } from '../../codecs/core/utils'
+import { escapeHtml } from '../../codecs/text/escape'
 import { fillCss, readFill, readFillReference } from './fill'
 import { borderCss, readLine } from './line'
 import { identityOf } from './non-visual'

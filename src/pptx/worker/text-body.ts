@@ -1,6 +1,6 @@
 // Paragraphs as rows of markup: the bullet, if there is one, and beside it the text.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { renderBullet } from './bullet'
 import { px } from './placement'
 import { renderText, runFontSize } from './text-run'

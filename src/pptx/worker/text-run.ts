@@ -1,7 +1,7 @@
 // Runs of text: their look as a shared class, and links.
 
-import { threeDecimals } from '../../codecs/core/shape-geometry'
-import { escapeHtml } from '../../codecs/core/utils'
+import { threeDecimals } from '../../codecs/drawing/shape-geometry'
+import { escapeHtml } from '../../codecs/text/escape'
 import { resolveColor, resolveSchemeColor } from './color'
 import { readShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill } from './fill'

@@ -1,6 +1,6 @@
 // Lengths and angles of the format in pixels and degrees. Nothing is rounded.
 
-import { pixelsPerEmu } from '../../codecs/core/shape-geometry'
+import { pixelsPerEmu } from '../../codecs/drawing/shape-geometry'
 import { toNumber } from './xml'
 
 export const emuToPx = (value: string | number | undefined, fallback = 0) => {

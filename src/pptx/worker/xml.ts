@@ -1,9 +1,9 @@
 // The XML of presentations. Names come out with fixed prefixes, whatever prefixes and edition of the format a file uses:
 // p for PresentationML, a for DrawingML, c for charts, dgm for diagrams, r for relationships, none for the package.
 
-import { childOf, parseXml as parse, type XmlElement } from '../../codecs/core/xml'
+import { childOf, parseXml as parse, type XmlElement } from '../../codecs/text/xml'
 
-export { childOf, elementsOf, findElements, textOf, type XmlElement } from '../../codecs/core/xml'
+export { childOf, elementsOf, findElements, textOf, type XmlElement } from '../../codecs/text/xml'
 
 const prefixes = new Map([
   ['http://schemas.openxmlformats.org/presentationml/2006/main', 'p'],

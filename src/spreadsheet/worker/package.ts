@@ -1,10 +1,10 @@
 // The ZIP package of an OOXML workbook. Only its directory is read at once; parts are unpacked when they are asked for.
 import { Inflate } from 'fflate'
-import { partKey, relationshipsOf, resolvePartName } from '../../codecs/core/part-names'
-import { tiffToPng } from '../../codecs/core/tiff'
-import { dataUrlFromBytes } from '../../codecs/core/utils'
-import { convertMetafileToSvg } from '../../codecs/core/vector'
-import { openZip } from '../../codecs/core/zip'
+import { partKey, relationshipsOf, resolvePartName } from '../../codecs/packages/part-names'
+import { openZip } from '../../codecs/packages/zip'
+import { convertMetafileToSvg } from '../../codecs/pictures/metafiles/vector'
+import { tiffToPng } from '../../codecs/pictures/tiff'
+import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { elementsOf, parseXml, type XmlElement } from './xml'
 
 export interface Relationship {

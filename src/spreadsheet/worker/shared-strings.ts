@@ -1,4 +1,4 @@
-import { decodeEntities } from '../../codecs/core/xml'
+import { decodeEntities } from '../../codecs/text/xml'
 import { maxTextLength } from './sheet'
 
 /** A text of the workbook, with the markup of its runs when they differ in their looks. */

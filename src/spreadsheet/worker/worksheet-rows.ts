@@ -1,7 +1,7 @@
 // The markup of rows as records. Half a million cells go through here when a workbook is searched, so the common cell,
 // with a place, a format and a value, is read by positions; patterns only read what is rarer.
 
-import { decodeEntities } from '../../codecs/core/xml'
+import { decodeEntities } from '../../codecs/text/xml'
 import type { CellStyle } from './cell-style'
 import { formatCellValue } from './cell-text'
 import { moveFormula } from './formulas'

@@ -1,8 +1,8 @@
 // The XML of workbooks. Elements go by their local names; attributes that name relationships begin with "r:".
 
-import { parseXml as parse, type XmlElement } from '../../codecs/core/xml'
+import { parseXml as parse, type XmlElement } from '../../codecs/text/xml'
 
-export { childOf, elementsOf, findElement, findElements, textOf, type XmlElement } from '../../codecs/core/xml'
+export { childOf, elementsOf, findElement, findElements, textOf, type XmlElement } from '../../codecs/text/xml'
 
 const relationships = [
   'http://schemas.openxmlformats.org/officeDocument/2006/relationships',

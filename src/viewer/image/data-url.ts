@@ -1,4 +1,4 @@
-import { normalizeExtension } from '../source'
+import { normalizeExtension } from '../source/source'
 
 const ownNames = 'avif bmp gif heic heif jpeg jxl png tiff webp'.split(' ')
 const otherNames = new Map([

@@ -1,6 +1,6 @@
 import { createTranslator } from '../../locales'
 import type { FileRenderHandler } from '../contract'
-import { registerZoomProvider, unregisterZoomProvider } from '../zoom'
+import { registerZoomProvider, unregisterZoomProvider } from '../zoom/zoom'
 import { imageMimeType, loadImageDataUrl, showPicture } from './data-url'
 import { bindImageHandTool } from './hand-tool'
 import { createImageLightbox } from './lightbox'

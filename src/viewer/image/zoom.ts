@@ -1,6 +1,6 @@
 import type { FitRequest, FitResult, ZoomProvider, ZoomState } from '../contract'
 import { createNotifier } from '../events'
-import { computeFitScale } from '../zoom'
+import { computeFitScale } from '../zoom/zoom'
 
 const largest = 5
 const step = 0.15

@@ -21,8 +21,8 @@ const conversionOptions = (source: BatchSource): ConversionOptions => {
 
 const readOnPage = async (bytes: ArrayBuffer, source: BatchSource, signal: AbortSignal, take: Take) => {
   const [{ convertDocx }, { presetShapes }] = await Promise.all([
-    import('../worker/convert-docx'),
-    import('../../codecs/core/preset-shapes'),
+    import('../docx/convert-docx'),
+    import('../../codecs/drawing/preset-shapes'),
   ])
   for (const batch of convertDocx(new Uint8Array(bytes), conversionOptions(source), () => presetShapes)) {
     await take(batch)

@@ -1,6 +1,6 @@
 // OpenDocument texts and presentations as plain reading text, and what is said of RTF.
 
-import { openZip } from '../../codecs/core/zip'
+import { openZip } from '../../codecs/packages/zip'
 import { translate } from '../../locales'
 import { attachErrorMessage, type FileRenderHandler, type ViewerOptions } from '../../viewer'
 import { openDocumentStyle } from './open-document-style'

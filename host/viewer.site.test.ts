@@ -1,0 +1,134 @@
+import { readFileSync } from 'node:fs'
+import { strToU8, zipSync } from 'fflate'
+import type { BrowserContext } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { samplePdf, textPages } from './sample-pdf.mjs'
+import { settledTitle, useSite, watchOutside } from './test-site'
+
+// The page as the host app ships it, under its own content security policy.
+const welcome = readFileSync(new URL('./welcome.docx', import.meta.url))
+
+const site = useSite()
+let context: BrowserContext
+let host: (typeof site)['host']
+beforeAll(async () => {
+  context = await site.browser.newContext()
+  host = site.host
+})
+
+/** Opens a document as the app does, and answers what the app and the reader learn. */
+const open = async (name: string | undefined, bytes?: Uint8Array, locale?: string) => {
+  host.options.document = name === undefined || !bytes ? undefined : { name, bytes }
+  const page = await context.newPage()
+  const outside = watchOutside(page, site)
+  const address = name === undefined ? `${host.origin}/office/index.html` : host.viewerAddress(locale)
+  await page.goto(address)
+  const title = await settledTitle(page)
+  const shell = page.locator('#viewer .paxel-web-shell')
+  const text = (await shell.count()) ? await shell.innerText() : ''
+  await page.close()
+  return { title, text, outside }
+}
+
+const docxOf = (body: string) =>
+  zipSync({
+    '[Content_Types].xml': strToU8(
+      '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Override PartName="/word/document.xml" ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>',
+    ),
+    '_rels/.rels': strToU8(
+      '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"><Relationship Id="r1" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument" Target="word/document.xml"/></Relationships>',
+    ),
+    'word/document.xml': strToU8(
+      `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${body}</w:body></w:document>`,
+    ),
+  })
+
+test.each([
+  ['a Word document', 'report.docx', welcome, 'Welcome to Paxel'],
+  ['a name that means something in an address', 'C# notes 100%.docx', welcome, 'Welcome to Paxel'],
+  ['an empty document', 'empty.docx', docxOf('<w:p/>'), ''],
+])('%s is shown', async (_what, name, bytes, text) => {
+  const result = await open(name, bytes)
+  expect(result).toMatchObject({ title: 'office-ready', outside: [] })
+  expect(result.text).toContain(text)
+})
+
+test.each([
+  ['a document that the app can’t give', 'report.docx', undefined, ''],
+  ['a file cut short', 'report.docx', welcome.subarray(0, 3000), 'Preview failed'],
+  ['a file without bytes', 'report.docx', new Uint8Array(), 'Preview failed'],
+  ['a document whose content does not show', 'lost.docx', docxOf('<w:altChunk/>'), ''],
+  ['a server’s message in place of the document', 'report.docx', strToU8('<html>Not found</html>'), 'Not found'],
+])('%s ends in an error', async (_what, name, bytes, text) => {
+  const result = await open(name, bytes)
+  expect(result.title).toBe('office-error')
+  expect(result.text).toContain(text)
+})
+
+test('a type that nothing opens is named in the reader’s language', async () => {
+  const png = new Uint8Array([0x89, 0x50, 0x4e, 0x47])
+  expect(await open('photo.png', png, 'zh-CN')).toMatchObject({
+    title: 'office-ready',
+    text: expect.stringContaining('.png 格式已'),
+  })
+  expect((await open('photo.png', png)).text).toContain('.png is in the supported matrix')
+  expect((await open('README', png)).text).toContain('current file')
+})
+
+test('a page whose scripts can’t be loaded says so', async () => {
+  const page = await context.newPage()
+  await page.route('**/office/assets/*.js', route => route.abort())
+  await page.goto(`${host.origin}/office/index.html?name=a.docx`)
+  await page.waitForFunction(() => document.title === 'office-error')
+  await page.close()
+})
+
+test.each([
+  ['report.docx', welcome],
+  ['paper.pdf', samplePdf(textPages(2))],
+])('%s gets ready although the app hides the page until then', async (name, bytes) => {
+  host.options.document = { name, bytes }
+  const page = await context.newPage()
+  // Hidden web views draw no frames and observe no sizes.
+  await page.addInitScript(() => {
+    let frames = 0
+    window.requestAnimationFrame = () => ++frames
+    for (const observer of [ResizeObserver, IntersectionObserver]) observer.prototype.observe = () => {}
+  })
+  await page.goto(host.viewerAddress())
+  await page.waitForFunction(() => document.title === 'office-ready', null, { polling: 100 })
+  await page.close()
+})
+
+test.each([
+  ['long.docx', docxOf('<w:p><w:r><w:t>Line</w:t></w:r></w:p>'.repeat(400))],
+  ['long.pdf', samplePdf(textPages(20))],
+  ['long.csv', strToU8('a,b\n'.repeat(2000))],
+])('%s scrolls by keys at once, and zooms around the pointer', async (name, bytes) => {
+  host.options.document = { name, bytes }
+  const page = await context.newPage()
+  await page.goto(host.viewerAddress())
+  await page.waitForFunction(() => document.title === 'office-ready')
+  /** How far down the document the pointer is, and how high that is. */
+  const look = async () => {
+    await page.waitForTimeout(400)
+    return page.evaluate(() => {
+      const { scrollTop, scrollHeight } = document.querySelector('#viewer')!.shadowRoot!.activeElement!
+      return { place: (scrollTop + 300) / scrollHeight, height: scrollHeight }
+    })
+  }
+  const first = await look()
+  for (let times = 0; times < 3; times++) {
+    await page.keyboard.press('PageDown')
+    await page.waitForTimeout(200)
+  }
+  const before = await look()
+  expect(before.place).toBeGreaterThan(first.place)
+  await page.mouse.move(200, 300)
+  await page.keyboard.down('Control')
+  await page.mouse.wheel(0, -100)
+  const after = await look()
+  expect(after.height).toBeGreaterThan(before.height)
+  expect(after.place).toBeCloseTo(before.place, 2)
+  await page.close()
+})

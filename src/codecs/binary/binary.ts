@@ -1,0 +1,121 @@
+export type BinaryInput = ArrayBufferLike | ArrayBufferView
+
+const isBuffer = (input: unknown): input is ArrayBufferLike =>
+  input instanceof ArrayBuffer || (typeof SharedArrayBuffer !== 'undefined' && input instanceof SharedArrayBuffer)
+
+/** A byte view of a buffer or of any view, without copying. Throws a TypeError for anything else. */
+export const toUint8Array = (input: BinaryInput): Uint8Array => {
+  if (input instanceof Uint8Array) return input
+  if (ArrayBuffer.isView(input)) return new Uint8Array(input.buffer, input.byteOffset, input.byteLength)
+  if (isBuffer(input)) return new Uint8Array(input)
+  throw new TypeError('Expected an ArrayBuffer or ArrayBufferView')
+}
+
+/** One character for each byte, its code point the byte's value. */
+const decodeBytes = (bytes: Uint8Array) => {
+  let text = ''
+  for (let start = 0; start < bytes.length; start += 8192) {
+    text += String.fromCharCode.apply(null, bytes.subarray(start, start + 8192) as unknown as number[])
+  }
+  return text
+}
+
+const WINDOWS_1252_HIGH = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
+
+/** Text in code page 1252. (Not every script engine's own decoder keeps this code page apart from ISO 8859-1.) */
+export const decodeWindows1252 = (bytes: Uint8Array) =>
+  decodeBytes(bytes).replace(/[\x80-\x9f]/g, control => WINDOWS_1252_HIGH[control.charCodeAt(0) - 0x80])
+
+export const trimTrailingNulls = (value: string) => {
+  let end = value.length
+  while (end > 0 && value.charCodeAt(end - 1) === 0) end--
+  return value.slice(0, end)
+}
+
+const utf16Decoder = new TextDecoder('utf-16le')
+
+const BYTE_WIDTH = { u8: 1, i8: 1, u16: 2, i16: 2, u32: 4, i32: 4 }
+
+/**
+ * Reads little-endian values at absolute offsets of a byte array, in place. A read that is not wholly inside the data
+ * gives 0, an empty view or an empty text; nothing throws but the constructor, on input that holds no bytes.
+ */
+export class BinaryReader {
+  readonly bytes: Uint8Array
+  readonly view: DataView
+  readonly length: number
+
+  constructor(input: BinaryInput) {
+    if (!ArrayBuffer.isView(input) && !isBuffer(input)) {
+      throw new TypeError('BinaryReader expects ArrayBuffer or Uint8Array')
+    }
+    this.bytes = toUint8Array(input)
+    this.view = new DataView(this.bytes.buffer, this.bytes.byteOffset, this.bytes.byteLength)
+    this.length = this.bytes.length
+  }
+
+  /** Whether `size` bytes from the offset lie inside the data. */
+  ensure(offset: number, size = 1) {
+    return offset >= 0 && offset + size <= this.length
+  }
+
+  u8(offset: number) {
+    return this.ensure(offset, 1) ? this.view.getUint8(offset) : 0
+  }
+
+  i8(offset: number) {
+    return this.ensure(offset, 1) ? this.view.getInt8(offset) : 0
+  }
+
+  u16(offset: number) {
+    return this.ensure(offset, 2) ? this.view.getUint16(offset, true) : 0
+  }
+
+  i16(offset: number) {
+    return this.ensure(offset, 2) ? this.view.getInt16(offset, true) : 0
+  }
+
+  u32(offset: number) {
+    return this.ensure(offset, 4) ? this.view.getUint32(offset, true) : 0
+  }
+
+  i32(offset: number) {
+    return this.ensure(offset, 4) ? this.view.getInt32(offset, true) : 0
+  }
+
+  /** Each half is read by itself, so a value cut off in its high half still gives its low half. */
+  u64(offset: number) {
+    return this.u32(offset) + this.u32(offset + 4) * 2 ** 32
+  }
+
+  slice(offset: number, length: number) {
+    return this.ensure(offset, length) ? this.bytes.subarray(offset, offset + length) : this.bytes.subarray(0, 0)
+  }
+
+  /** `count` values in a row, each read by the named method. */
+  array(offset: number, count: number, read: keyof typeof BYTE_WIDTH) {
+    return Array.from({ length: count }, (_, index) => this[read](offset + index * BYTE_WIDTH[read]))
+  }
+
+  utf16le(offset: number, byteLength: number) {
+    return utf16Decoder.decode(this.slice(offset, byteLength))
+  }
+
+  /** Text in code page 1252. */
+  latin1(offset: number, byteLength: number) {
+    return decodeWindows1252(this.slice(offset, byteLength))
+  }
+
+  /** One character for each byte, up to U+00FF. */
+  ascii(offset: number, byteLength: number) {
+    return decodeBytes(this.slice(offset, byteLength))
+  }
+
+  /** UTF-16 text up to its first terminator, or the whole range without one. */
+  utf16z(offset: number, byteLength: number) {
+    const range = this.slice(offset, byteLength)
+    let end = 0
+    while (end + 1 < range.length && (range[end] || range[end + 1])) end += 2
+    return utf16Decoder.decode(end + 1 < range.length ? range.subarray(0, end) : range)
+  }
+}

@@ -1,0 +1,20 @@
+import { readAsArrayBuffer } from '../../../viewer'
+import { PDFDataRangeTransport } from './kit'
+
+/** Hands a file to the kit piece by piece, so that a large one is never whole in memory. */
+export class FileRanges extends PDFDataRangeTransport {
+  constructor(
+    private readonly file: Blob,
+    /** The file can't be read any longer. */
+    private readonly onFailure: (error: unknown) => void,
+  ) {
+    super(file.size, null)
+  }
+
+  override requestDataRange(begin: number, end: number) {
+    readAsArrayBuffer(this.file.slice(begin, end)).then(
+      bytes => this.onDataRange(begin, new Uint8Array(bytes)),
+      this.onFailure,
+    )
+  }
+}

@@ -1,0 +1,161 @@
+import type {
+  ApplyViewStateOptions,
+  FitRequest,
+  FitResult,
+  ReadingPlace,
+  ScrollState,
+  ViewState,
+  ViewStateChange,
+} from '../contract'
+import { createEmitter } from '../events'
+import { createProviderLookup } from '../provider-lookup'
+import { treesAround } from '../surface/composed-tree'
+import { waitForFrame } from '../surface/paint'
+import { fitByZoom } from '../zoom/fit-by-zoom'
+import { findZoomProvider, zoomProviders } from '../zoom/zoom'
+import { readPlace, returnToPlace } from './reading-place'
+import { createScrollerLookup } from './scroll-container'
+import {
+  registerViewStateProvider,
+  scrollSnapshot,
+  unregisterViewStateProvider,
+  viewStateChangeEvent,
+} from './view-state'
+
+/** How long after a change of ours scrolling does not count as the reader's. */
+const quietPeriod = 180
+
+const positionWithin = (position: number | undefined, share: number | undefined, range: number) => {
+  const wanted = Number.isFinite(position) ? position! : Number.isFinite(share) ? share! * range : undefined
+  return wanted === undefined ? undefined : Math.min(Math.max(wanted, 0), range)
+}
+
+interface GenericProviderSettings {
+  host: HTMLElement
+  renderer: string
+  scrollTarget?: Element | (() => Element | null | undefined)
+}
+
+/** Keeps scroll position and zoom for a document whose renderer keeps no place of its own. */
+export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }: GenericProviderSettings) => {
+  const emitter = createEmitter<ViewStateChange>()
+  let destroyed = false
+  let quietUntil = 0
+  let reportFrame: number | undefined
+  const findScroller = createScrollerLookup(host)
+  const zoomLookup = createProviderLookup({ registry: zoomProviders, find: findZoomProvider, root: () => host })
+
+  const getScroller = () => {
+    const given = typeof scrollTarget === 'function' ? scrollTarget() : scrollTarget
+    return scrollTarget ? (given ?? host) : findScroller()
+  }
+  const beQuiet = () => {
+    quietUntil = Math.max(quietUntil, Date.now() + quietPeriod)
+  }
+  const getState = (): ViewState => {
+    const zoom = zoomLookup.find()?.getState()
+    const scroller = getScroller()
+    const scroll = { ...scrollSnapshot(scroller), place: readPlace(host, scroller, place) }
+    return { renderer, ...(zoom && { scale: zoom.scale, zoom }), scroll }
+  }
+  const report = (action: string, source: ViewStateChange['source']) => {
+    const state = getState()
+    if (!destroyed) emitter.emit(viewStateChangeEvent(state, { action, source }))
+    return state
+  }
+  const restoreScroll = ({ top, left, topRatio, leftRatio }: ScrollState = {}) => {
+    const target = getScroller()
+    const toTop = positionWithin(top, topRatio, Math.max(0, target.scrollHeight - target.clientHeight))
+    const toLeft = positionWithin(left, leftRatio, Math.max(0, target.scrollWidth - target.clientWidth))
+    beQuiet()
+    if (toTop !== undefined) target.scrollTop = toTop
+    if (toLeft !== undefined) target.scrollLeft = toLeft
+  }
+
+  // --- The reader's place ---
+
+  let place: ReadingPlace | undefined
+  let width = host.clientWidth
+  let stopReturning = () => {}
+  const goBack = (wanted: ReadingPlace) => {
+    stopReturning()
+    const beforeScroll = () => {
+      beQuiet()
+      // What was seen on the way is no reading.
+      place = wanted
+    }
+    beforeScroll()
+    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll })
+  }
+  // With another width, as when a phone is turned, pages are scaled anew. The beginning stays the beginning.
+  const observer = new ResizeObserver(() => {
+    if (host.clientWidth === width) return
+    width = host.clientWidth
+    if (place?.top) goBack(place)
+  })
+  observer.observe(host)
+
+  const onScroll = () => {
+    if (destroyed || reportFrame !== undefined || Date.now() < quietUntil) return
+    reportFrame = requestAnimationFrame(() => {
+      reportFrame = undefined
+      place = report('scroll', 'user').scroll?.place
+    })
+  }
+  // Scrolling below the host passes it on its way down. What scrolls the document from around it is heard in its tree.
+  const outerTrees = treesAround(host)
+  const onScrollAround = ({ target }: Event) => {
+    if (target === getScroller()) onScroll()
+  }
+
+  const provider = {
+    getState,
+    subscribe: emitter.subscribe,
+    async applyState(
+      state: ViewState,
+      { action = 'restore', source = 'api', notify = true }: ApplyViewStateOptions = {},
+    ) {
+      beQuiet()
+      const scale = Number(state.scale ?? state.zoom?.scale)
+      if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
+      // Pages may only find their height in the first frame.
+      for (let round = 0; round < 2; round++) {
+        await waitForFrame()
+        restoreScroll(state.scroll)
+      }
+      const { top, place: wanted } = state.scroll ?? {}
+      // A document that still grows may not have the place yet.
+      if (top && top > 0) goBack(wanted?.top === top ? wanted : { top, path: [] })
+      return notify ? report(action, source) : getState()
+    },
+    async fit(request: FitRequest): Promise<Partial<FitResult>> {
+      const zoom = zoomLookup.find()
+      if (zoom?.fit) return zoom.fit(request)
+      beQuiet()
+      const result = await fitByZoom(request, zoom, host, getScroller())
+      return result.applied ? { ...result, state: report('fit', request.source) } : result
+    },
+  }
+
+  host.dataset.viewerViewStateProvider = 'generic'
+  registerViewStateProvider(host, provider)
+  host.addEventListener('scroll', onScroll, { capture: true, passive: true })
+  for (const tree of outerTrees) tree.addEventListener('scroll', onScrollAround, { capture: true, passive: true })
+  zoomLookup.observe()
+  const stopZoom = zoomLookup.find()?.subscribe(() => void report('zoom-change', 'viewer'))
+
+  return {
+    provider,
+    destroy() {
+      destroyed = true
+      stopZoom?.()
+      zoomLookup.stop()
+      stopReturning()
+      observer.disconnect()
+      if (reportFrame !== undefined) cancelAnimationFrame(reportFrame)
+      host.removeEventListener('scroll', onScroll, { capture: true })
+      for (const tree of outerTrees) tree.removeEventListener('scroll', onScrollAround, { capture: true })
+      unregisterViewStateProvider(host)
+    },
+  }
+}

@@ -1,0 +1,118 @@
+// Where the reader is, told by the document's elements. A scroll position means another place as soon as pages are scaled
+// anew, laid out when they come near, or still arriving.
+
+import type { ReadingPlace } from '../contract'
+import { middleOf } from '../zoom/held-point'
+
+/**
+ * What stands in the middle of the view, down to a part that fits into it. Asked in every frame of scrolling, it looks
+ * around the place before and measures no more.
+ */
+export const readPlace = (host: Element, scroller: Element, before?: ReadingPlace): ReadingPlace => {
+  const { y } = middleOf(scroller)
+  const path: ReadingPlace['path'] = []
+  let element = host
+  let size = Number.POSITIVE_INFINITY
+  while (element.childElementCount && size > scroller.clientHeight) {
+    const { children } = element
+    const boxOf = (index: number) => children[index]!.getBoundingClientRect()
+    let index = Math.min(before?.path[path.length]?.[0] ?? 0, children.length - 1)
+    while (index > 0 && boxOf(index).top > y) index--
+    while (index < children.length - 1 && boxOf(index).bottom < y) index++
+    const { top, height } = boxOf(index)
+    path.push([index, (y - top) / (height || 1)])
+    element = children[index]!
+    size = height
+  }
+  return { top: scroller.scrollTop, path }
+}
+
+/** Whether nothing follows an element in the document, so that it may still be growing. */
+const isLast = (element: Element, host: Element) => {
+  for (let around = element; around !== host; around = around.parentElement!)
+    if (around.nextElementSibling) return false
+  return true
+}
+
+/** How far the place is from the middle of the view; undefined while its part of the document is still to come. */
+const distanceTo = ({ top: position, path }: ReadingPlace, host: Element, scroller: Element) => {
+  if (!path.length) {
+    const isThere = position <= scroller.scrollHeight - scroller.clientHeight
+    return isThere ? position - scroller.scrollTop : undefined
+  }
+  let element = host
+  let above = 0
+  for (const [index, share] of path) {
+    const child = element.children[index]
+    if (!child && isLast(element, host)) return undefined
+    // The document goes on behind it, so it is only drawn otherwise than before, and stands where it stood.
+    if (!child) break
+    element = child
+    above = share
+  }
+  const { top, height } = element.getBoundingClientRect()
+  return top + above * height - middleOf(scroller).y
+}
+
+const checkEvery = 50
+/** Checks in place, or without any news of the document, after which the place counts as reached, or as lost. */
+const enoughInPlace = 10
+const enoughInVain = 100
+
+interface ReturnSettings {
+  host: Element
+  getScroller(): Element
+  beforeScroll(): void
+}
+
+/**
+ * Scrolls to a place and keeps the reader there until the document has settled; waits for it where pages are still
+ * arriving. Whoever scrolls elsewhere ends it, and so does the answer.
+ */
+export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeScroll }: ReturnSettings) => {
+  let scroller: HTMLElement | undefined
+  let restoreStyle = () => {}
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let scrollTop = 0
+  let height = 0
+  let inPlace = 0
+  let inVain = 0
+
+  /** A document that grows may come to scroll elsewhere. */
+  const follow = (next: HTMLElement) => {
+    restoreStyle()
+    const { overflowAnchor } = next.style
+    // Else the web view scrolls too when something above changes its height, and can't be told from the reader.
+    next.style.overflowAnchor = 'none'
+    restoreStyle = () => {
+      next.style.overflowAnchor = overflowAnchor
+    }
+    scrollTop = next.scrollTop
+    scroller = next
+  }
+  const stop = () => {
+    clearTimeout(timer)
+    restoreStyle()
+  }
+  const check = () => {
+    const current = getScroller() as HTMLElement
+    if (current !== scroller) follow(current)
+    const distance = distanceTo(place, host, current)
+    const isThere = distance !== undefined && Math.abs(distance) < 1
+    // A document that got too short for where the reader was has moved them itself.
+    const isPushed = scrollTop > current.scrollHeight - current.clientHeight
+    if (!isThere && !isPushed && Math.abs(current.scrollTop - scrollTop) >= 1) return stop()
+    if (distance !== undefined && !isThere) {
+      beforeScroll()
+      current.scrollTop += distance
+    }
+    inPlace = isThere ? inPlace + 1 : 0
+    inVain = current.scrollHeight === height ? inVain + 1 : 0
+    scrollTop = current.scrollTop
+    height = current.scrollHeight
+    if (inPlace >= enoughInPlace || inVain >= enoughInVain) return stop()
+    timer = setTimeout(check, checkEvery)
+  }
+  check()
+  return stop
+}

@@ -1,0 +1,150 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ViewState, ViewStateProvider } from '../contract'
+import { createNotifier } from '../events'
+import { registerZoomProvider } from '../zoom/zoom'
+import { createGenericViewStateProvider } from './generic-view-state'
+import { findViewStateProvider, isRestorableViewState, registerViewStateProvider } from './view-state'
+import { createViewStateController } from './view-state-controller'
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+let release: (() => void)[] = []
+afterEach(() => {
+  for (const end of release) end()
+  release = []
+  document.body.replaceChildren()
+})
+
+/** A document of 2000 pixels in a frame of 1000, which scrolls it from inside or from around it. */
+const setUp = (scrollsAround = false) => {
+  const frame = document.body.appendChild(document.createElement('div'))
+  const host = frame.appendChild(document.createElement('div'))
+  host.innerHTML = '<div style="height:2000px;width:1600px"></div>'
+  const scroller = scrollsAround ? frame : host
+  scroller.style.cssText = 'width:800px;height:1000px;overflow:auto;scrollbar-width:none'
+  const generic = createGenericViewStateProvider({ host, renderer: 'plain' })
+  release.push(generic.destroy)
+  const changes = vi.fn()
+  generic.provider.subscribe(({ action, source, state }) => changes(action, source, state.scroll!.top))
+  return { host, scroller, changes, ...generic }
+}
+
+test.each<[string, ViewState['scroll'], number]>([
+  ['a position', { top: 100, topRatio: 0.5 }, 100],
+  ['a share of the document', { topRatio: 0.5 }, 500],
+  ['a place beyond the end', { top: 5000 }, 1000],
+  ['a place before the start', { top: -5 }, 0],
+  ['no place', {}, 300],
+])('%s is restored as far as it goes', async (_what, scroll, top) => {
+  const { scroller, provider } = setUp()
+  scroller.scrollTop = 300
+  expect((await provider.applyState({ scroll }, { notify: false })).scroll!.top).toBe(top)
+})
+
+test.each([false, true])('scrolling is the reader’s, unless we did it (scrolled from around: %s)', async around => {
+  const { scroller, provider, changes } = setUp(around)
+  await provider.applyState({ scroll: { top: 200 } }, { source: 'initial' })
+  scroller.scrollTop = 250
+  await pause(60)
+  expect(changes.mock.calls).toEqual([['restore', 'initial', 200]])
+  await pause(200)
+  scroller.scrollTop = 300
+  await vi.waitFor(() => expect(changes.mock.calls.slice(1)).toEqual([['scroll', 'user', 300]]))
+})
+
+test('the place is found again among pages that arrive late and have other heights', async () => {
+  const { host, scroller, provider } = setUp()
+  const write = (count: number, height: number) => {
+    const pages = Array.from({ length: count }, (_, page) => `<p style="margin:0;height:${height}px">${page}</p>`)
+    host.innerHTML = `<div>${pages.join('')}</div>`
+  }
+  const shown = () => {
+    const { left, top } = scroller.getBoundingClientRect()
+    return document.elementFromPoint(left + 10, top + scroller.clientHeight / 2)!.textContent
+  }
+  write(30, 400)
+  scroller.style.height = '500px'
+  scroller.scrollTop = 8000
+  expect(shown()).toBe('20')
+  const kept = provider.getState()
+  write(5, 300)
+  await provider.applyState(kept)
+  write(30, 300)
+  await vi.waitFor(() => expect(shown()).toBe('20'))
+  // From now on the reader goes where they like.
+  scroller.scrollTop = 1000
+  await pause(200)
+  expect(scroller.scrollTop).toBe(1000)
+})
+
+test.each([0, 30])(
+  'the reader stays on the page when the phone is turned and pages follow after %i ms',
+  async delay => {
+    const { host, scroller, changes } = setUp()
+    scroller.style.cssText += '--page:1600px'
+    host.innerHTML = '<p style="margin:0;height:var(--page)"></p>'.repeat(20)
+    const page = () => (scroller.scrollTop + scroller.clientHeight / 2) / host.firstElementChild!.clientHeight
+    // After the turn there is less to scroll than this.
+    scroller.scrollTop = 24_000
+    await pause(200)
+    const before = page()
+    scroller.style.cssText += 'width:400px;height:1600px'
+    if (delay) await pause(delay)
+    scroller.style.cssText += '--page:800px'
+    await vi.waitFor(() => expect(page()).toBeCloseTo(before, 2))
+    await pause(60)
+    expect(changes.mock.calls.map(([action]) => action)).toEqual(['scroll'])
+  },
+)
+
+test('a document without a fit of its own is fitted by its zoom', async () => {
+  const { host, provider, changes } = setUp()
+  const { subscribe } = createNotifier()
+  let scale = 2
+  const setZoom = (next: number) => {
+    scale = next
+  }
+  const steps = { zoomIn() {}, zoomOut() {}, resetZoom() {} }
+  const request = { mode: 'width', resize: 'always', padding: 0, source: 'api', reason: 'api' } as const
+  const fitWidth = () => provider.fit({ ...request, viewportWidth: 800, viewportHeight: 1000, container: host })
+  expect(await fitWidth()).toMatchObject({ applied: false, reason: 'zoom-provider-unavailable' })
+  registerZoomProvider(host, { getState: () => ({ scale }), subscribe, setZoom, ...steps })
+  expect(await fitWidth()).toMatchObject({ applied: true, scale: 1, state: { scale: 1 } })
+  expect(changes.mock.lastCall!.slice(0, 2)).toEqual(['fit', 'api'])
+})
+
+test('a renderer’s own place keeper wins, and of overlapping restores the last one is kept', async () => {
+  const { host } = setUp()
+  const finish: (() => void)[] = []
+  const own: ViewStateProvider = {
+    getState: () => ({ page: 1 }),
+    applyState: state => new Promise(resolve => finish.push(() => resolve({ ...state, reached: true }))),
+    subscribe: () => () => {},
+  }
+  registerViewStateProvider(host.firstElementChild!, own)
+  expect(findViewStateProvider(host)).toBe(own)
+  const controller = createViewStateController({ root: () => host })
+  release.push(controller.destroy)
+  controller.observe()
+  const first = controller.applyState({ page: 2 })
+  const second = controller.applyState({ page: 3 })
+  finish[1]!()
+  await second
+  finish[0]!()
+  expect([await first, controller.state]).toEqual([
+    { page: 2, reached: true },
+    { page: 3, reached: true },
+  ])
+  const late = controller.applyState({ page: 4 })
+  host.replaceChildren()
+  controller.clearProvider()
+  finish[2]!()
+  expect(await late).not.toMatchObject({ page: 4 })
+})
+
+test('a state is worth restoring when it names a place', () => {
+  const worth = [{ scroll: { top: 0 } }, { page: 1 }, { zoom: { scale: 2 } }, { navigation: { visible: true } }]
+  const worthless = [null, { renderer: 'pdf' }, { scale: 0 }, { navigation: {}, extra: {} }, { scroll: { width: 5 } }]
+  expect(worth.map(isRestorableViewState)).toEqual(worth.map(() => true))
+  expect(worthless.map(isRestorableViewState)).toEqual(worthless.map(() => false))
+})
