@@ -14,3 +14,14 @@ export class PptError extends Error {
     this.offset = offset
   }
 }
+
+/** What a reader stepped over, told beside its result. */
+export interface Diagnostic {
+  code: string
+  severity: 'warning' | 'info'
+  message: string
+  offset?: number
+  slideId?: number
+  shapeId?: number
+  details?: Record<string, unknown>
+}

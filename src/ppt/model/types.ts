@@ -1,15 +1,10 @@
 // What a PowerPoint 97–2003 file holds, as plain data: made by the reader, drawn by the renderer, and sound when it is
 // copied from a worker to the page. Lengths are CSS pixels, angles degrees, colours "#rrggbb".
 
-export interface Diagnostic {
-  code: string
-  severity: 'warning' | 'info'
-  message: string
-  offset?: number
-  slideId?: number
-  shapeId?: number
-  details?: Record<string, unknown>
-}
+import type { Diagnostic } from '../../codecs/binary/errors'
+import type { PptAsset } from '../../codecs/office-art/picture-store'
+
+export type { Diagnostic, PptAsset }
 
 export interface PptParseOptions {
   /** Replaces single values of `DEFAULT_LIMITS`. */
@@ -47,6 +42,7 @@ export interface PptPresentation {
   slides: PptSlide[]
   masters: PptSlide[]
   fonts: PptFont[]
+  /** The bytes of each own their buffer, so that they can be moved to another thread. */
   assets: PptAsset[]
   extras: PptExtras
   diagnostics: Diagnostic[]
@@ -288,18 +284,6 @@ export interface PptShapeMedia {
   assetId?: string
   posterAssetId?: string
   loop: boolean
-}
-
-/** A picture, a sound or an embedded object. Its bytes own their buffer. */
-export interface PptAsset {
-  id: string
-  mimeType: string
-  bytes: Uint8Array<ArrayBuffer>
-  width?: number
-  height?: number
-  sourceOffset: number
-  /** Held, but nothing that a web view can show. */
-  unsupported?: boolean
 }
 
 // --- Text ---

@@ -1,11 +1,11 @@
 // Pictures of the package as addresses that markup can use. Each is read and converted once for the whole presentation.
 
 import type { ZipArchive } from '../../codecs/packages/zip'
+import { resetJpegOrientation } from '../../codecs/pictures/jpeg-orientation'
 import { convertMetafileToSvg } from '../../codecs/pictures/metafiles/vector'
+import { readPictureSize } from '../../codecs/pictures/picture-size'
 import { tiffToPng } from '../../codecs/pictures/tiff'
 import { dataUrlFromBytes } from '../../codecs/text/base64'
-import { resetJpegOrientation } from './jpeg-orientation'
-import { readPictureSize } from './picture-size'
 
 /** A picture that is sent beside the slides; they name it by its id. */
 interface PictureEntry {

@@ -1,8 +1,9 @@
 // Device-independent bitmaps in the records of metafiles.
 
 import type { BinaryReader } from '../../binary/binary'
+import { bitmapInfoToBmp } from '../bmp'
 import { type MetafileContext, markUnsupported, type Rectangle } from './vector-context'
-import { bitmapInfoToBmp, type RasterImage } from './vector-image'
+import type { RasterImage } from './vector-image'
 import { recordError } from './vector-records'
 import { requireOutput } from './vector-svg'
 

@@ -19,19 +19,6 @@ export interface RasterImage {
   height: number
 }
 
-/** A BMP file made of a bitmap's header (with its colour table) and its pixels. */
-export const bitmapInfoToBmp = (info: Uint8Array, bits: Uint8Array) => {
-  const pixelOffset = 14 + info.length
-  const file = new Uint8Array(pixelOffset + bits.length)
-  const view = new DataView(file.buffer)
-  view.setUint16(0, 0x424d)
-  view.setUint32(2, file.length, true)
-  view.setUint32(10, pixelOffset, true)
-  file.set(info, 14)
-  file.set(bits, pixelOffset)
-  return file
-}
-
 const inverse = ({ m11, m12, m21, m22, dx, dy }: Matrix): Matrix => {
   const determinant = m11 * m22 - m12 * m21
   if (![m11, m12, m21, m22, dx, dy, determinant].every(Number.isFinite) || !determinant) {
