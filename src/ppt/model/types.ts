@@ -328,8 +328,17 @@ export interface PptTextRun {
 }
 
 export interface PptCharacterStyle {
+  /** Of a finished run, the family that fits its script. */
   fontFamily?: string
   eastAsianFontFamily?: string
+  ansiFontFamily?: string
+  /** For U+F000 to U+F0FF. */
+  symbolFontFamily?: string
+  /** The same four as numbers of the font list. */
+  fontId?: number
+  eastAsianFontId?: number
+  ansiFontId?: number
+  symbolFontId?: number
   fontSize?: number
   bold?: boolean
   italic?: boolean
@@ -352,7 +361,9 @@ export interface PptCharacterStyle {
 export interface PptParagraphStyle {
   alignment?: 'left' | 'center' | 'right' | 'justify' | 'distributed'
   marginLeft?: number
-  /** Where the first line begins, counted from `marginLeft`. */
+  /** Where the first line begins, counted from the text box's edge. */
+  firstLinePosition?: number
+  /** The same, counted from `marginLeft`. */
   indent?: number
   bullet?: PptBullet
   bulletEnabled?: boolean
@@ -375,6 +386,11 @@ export interface PptParagraphStyle {
 
 export interface PptBullet {
   text: string
+  /** Whether its own font, colour and size count; without a word they do. */
+  useFont?: boolean
+  useColor?: boolean
+  useSize?: boolean
+  fontId?: number
   fontFamily?: string
   size?: number
   /** A share of the first run's size. */

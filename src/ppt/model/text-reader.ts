@@ -1,0 +1,86 @@
+// How the records of texts are read: within their bounds, and with what is damaged of them reported and left out.
+
+import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import type { PptRecord } from '../../codecs/office-art/records'
+import type { PptCharacterStyle, PptFont, PptLimits, PptParagraphStyle } from './types'
+
+/** What the reader of a page's texts is told. It only adds to `diagnostics`. */
+export interface PptTextContext {
+  /** The document stream. */
+  bytes: Uint8Array
+  fonts: readonly PptFont[]
+  /** The page's colour scheme: eight numbers with red in the low byte. */
+  colors: readonly number[]
+  diagnostics: Diagnostic[]
+  limits: Pick<PptLimits, 'maxTextLength' | 'maxRecords'>
+  /** Links by the numbers that texts call them by. */
+  hyperlinkTargets: ReadonlyMap<number, string>
+  /** Of the whole document. */
+  defaultStyle?: PptCharacterStyle
+  /** Those of the page's master. */
+  masterStyles?: PptMasterTextStyles
+}
+
+/** Styles by kind of text, each a list by indent level, which may have gaps. */
+export type PptMasterTextStyles = ReadonlyMap<number, readonly (PptMasterStyleLevel | undefined)[]>
+
+export interface PptMasterStyleLevel {
+  paragraph: PptParagraphStyle
+  character: PptCharacterStyle
+}
+
+export const warn = (context: PptTextContext, code: string, message: string, offset?: number) => {
+  context.diagnostics.push({ code, severity: 'warning', message, ...(offset !== undefined && { offset }) })
+}
+
+/** Turns what ended the reading of a record into a warning. An exhausted budget goes on upwards. */
+export const failure = (context: PptTextContext, error: unknown, record: PptRecord) => {
+  if (!(error instanceof PptError)) {
+    return warn(context, 'TEXT_FORMAT', error instanceof Error ? error.message : String(error), record.offset)
+  }
+  if (error.code.startsWith('LIMIT_')) throw error
+  warn(context, error.code, error.message, error.offset)
+}
+
+/** Reads the little-endian values of one record, and throws at its end. */
+export class Cursor {
+  readonly view: DataView
+  at: number
+  readonly end: number
+
+  constructor(record: PptRecord, { bytes }: PptTextContext) {
+    if (record.dataOffset < 0 || record.end > bytes.length || record.dataOffset > record.end) {
+      throw new PptError('TEXT_BOUNDS', 'Text record lies outside its stream', record.offset)
+    }
+    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.at = record.dataOffset
+    this.end = record.end
+  }
+
+  need(size: number) {
+    if (!Number.isSafeInteger(size) || size < 0 || this.at + size > this.end) {
+      throw new PptError('TEXT_TRUNCATED', 'Truncated text formatting field', this.at)
+    }
+  }
+
+  u16() {
+    this.need(2)
+    const value = this.view.getUint16(this.at, true)
+    this.at += 2
+    return value
+  }
+
+  i16() {
+    this.need(2)
+    const value = this.view.getInt16(this.at, true)
+    this.at += 2
+    return value
+  }
+
+  u32() {
+    this.need(4)
+    const value = this.view.getUint32(this.at, true)
+    this.at += 4
+    return value
+  }
+}
