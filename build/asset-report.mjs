@@ -21,7 +21,9 @@ const rendererIds = [
  */
 export const writeAssetReport = async (out, repository) => {
   /** @type {{ module: typeof import('../src/viewer/renderers/asset-manifest') }} */
-  const { module } = await runnerImport(join(repository, 'src/viewer/renderers/asset-manifest.ts'), { configFile: false })
+  const { module } = await runnerImport(join(repository, 'src/viewer/renderers/asset-manifest.ts'), {
+    configFile: false,
+  })
   const assets = module.rendererAssetManifest
     .filter(({ rendererId }) => rendererIds.includes(rendererId))
     .flatMap(set => set.assets)
