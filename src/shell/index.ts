@@ -1,1 +1,2 @@
-export { type MountConfig, mountViewer, type ShellState, type ViewerHandle, type ViewerProps } from './mount'
+export { type MountConfig, mountViewer, type ViewerHandle, type ViewerProps } from './mount'
+export type { ShellState } from './state'

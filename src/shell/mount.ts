@@ -1,39 +1,29 @@
 import {
   type ApplyViewStateOptions,
   applySurfaceBackground,
-  cloneViewState,
   createViewer,
-  type DocumentAnchor,
   type DocumentSource,
   defaultRendererRegistry,
   effectiveTheme,
   type FitMode,
-  injectStyleText,
-  isShadowRoot,
-  type LifecyclePayload,
   listenToQuery,
-  mergeZoomAvailability,
   normalizeDensity,
   normalizeExtension,
   normalizeTheme,
-  type OperationAvailability,
   oppositeTheme,
   type PrintRequest,
   queryDarkScheme,
   type RendererRegistry,
-  type SearchState,
   type ViewerEvent,
   type ViewerOptions,
   type ViewState,
-  type ZoomState,
 } from '../viewer'
-import { createPart } from './elements'
+import { pickDocumentSource, sameDocumentSource } from './document-source'
+import { createFrame } from './frame'
 import { createLoadPipeline } from './load-pipeline'
-import { createMountRoot } from './mount-root'
-import { deepEqualOptions, renderRelevantOptionsChanged, replacingOptions } from './option-changes'
+import { renderRelevantOptionsChanged, replacingOptions } from './option-changes'
 import { type FetchFile, type ReadingPhase, sourceType } from './source-reading'
-import { createSourceStatus } from './source-status'
-import { shellStyle } from './style'
+import { createShellState, type ShellState } from './state'
 import { createToolbar } from './toolbar'
 
 /** What an embedding page passes: a document, options and listeners. */
@@ -51,34 +41,7 @@ export interface MountConfig {
   onError?(error: unknown, source: DocumentSource): void
 }
 
-export interface ShellState {
-  loading: boolean
-  ready: boolean
-  error?: unknown
-  lastEvent?: ViewerEvent
-  lifecycle?: LifecyclePayload
-  availability?: OperationAvailability
-  search?: SearchState
-  zoom?: ZoomState
-  location?: DocumentAnchor | null
-  viewState?: ViewState | null
-}
-
 type StateListener = (state: ShellState, event?: ViewerEvent) => void
-
-const hasDocumentSource = ({ url, file, buffer }: DocumentSource) => Boolean(url || file || buffer)
-
-const pickDocumentSource = (props: DocumentSource): DocumentSource | undefined => {
-  if (!hasDocumentSource(props)) return undefined
-  const { url, file, buffer, filename, name, type, size } = props
-  return { url, file, buffer, filename: filename ?? name, name, type, size }
-}
-
-const sameDocumentSource = (left: DocumentSource | undefined, right: DocumentSource | undefined) => {
-  if (!left || !right) return left === right
-  const keys = ['url', 'file', 'buffer', 'filename', 'name', 'type', 'size'] as const
-  return keys.every(key => Object.is(left[key], right[key]))
-}
 
 /** Builds the viewer's shell in an element and opens the document that the props carry. */
 export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = {}, config: MountConfig = {}) => {
@@ -87,24 +50,10 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   }
   let props = initialProps
   let destroyed = false
-  let lastVersion = -1
-  const state: ShellState = { loading: false, ready: false }
   const subscribers = new Set<StateListener>()
   const getOptions = () => props.options ?? undefined
 
-  // --- Elements ---
-
-  const page = container.ownerDocument
-  const { root, boundary } = createMountRoot(container, getOptions())
-  root.replaceChildren()
-  const style = injectStyleText(root, shellStyle, { adoptedStyleSheet: isShadowRoot(root) })
-  const shell = createPart(page, 'paxel-web-shell', 'shell')
-  const toolbarElement = createPart(page, 'paxel-web-toolbar', 'toolbar')
-  const content = createPart(page, 'paxel-web-content', 'content')
-  content.dataset.viewerScrollContainer = 'true'
-  shell.append(toolbarElement, content)
-  root.appendChild(shell)
-  const updateStatus = createSourceStatus(shell, content)
+  const { page, shell, toolbar: toolbarElement, content, updateStatus, ...frame } = createFrame(container, getOptions())
 
   // --- State ---
 
@@ -129,6 +78,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     onError: config.onError,
   })
 
+  const { state, getZoom, getAvailability, getSnapshot, ...known } = createShellState(viewer)
   const schemeQuery = queryDarkScheme(page.defaultView)
   const toolbar = createToolbar(toolbarElement, content, {
     search: viewer.search,
@@ -145,16 +95,6 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     toggleTheme: () => toggleTheme(),
   })
 
-  const getZoom = () => state.zoom ?? viewer.getZoomState()
-  const getAvailability = () => mergeZoomAvailability(state.availability ?? viewer.getCapabilities(), getZoom())
-  const getSnapshot = (): ShellState => ({
-    ...state,
-    availability: getAvailability(),
-    ...(state.search && { search: { ...state.search, matches: [...state.search.matches] } }),
-    ...(state.zoom && { zoom: { ...state.zoom } }),
-    ...(state.location && { location: { ...state.location } }),
-    ...(state.viewState && { viewState: cloneViewState(state.viewState) }),
-  })
   const showStatus = (phase: ReadingPhase | undefined) =>
     updateStatus({
       phase,
@@ -189,13 +129,6 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     })
   }
 
-  /** Whether the toolbar may look different after an event. Scrolling sends several in every frame that say nothing new. */
-  const concernsToolbar = ({ type, payload }: ViewerEvent) => {
-    if (type === 'zoom-change') return !deepEqualOptions(state.zoom, payload)
-    if (type === 'operation-availability-change') return !deepEqualOptions(state.availability, payload)
-    return type !== 'view-state-change'
-  }
-
   const notify = (event?: ViewerEvent, redraws = true) => {
     const snapshot = getSnapshot()
     if (redraws) drawToolbar()
@@ -205,44 +138,16 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   }
 
   const reduceViewerEvent = (event: ViewerEvent) => {
-    if (destroyed || !pipeline.passesEvents) return
-    const redraws = concernsToolbar(event)
-    switch (event.type) {
-      case 'load-start':
-      case 'load-complete':
-      case 'unload-start':
-      case 'unload-complete':
-        if (event.payload.version < lastVersion) return
-        lastVersion = event.payload.version
-        state.lifecycle = event.payload
-        state.ready = event.type === 'load-complete'
-        if (state.ready) pipeline.complete()
-        state.loading = event.type.endsWith('-start') || (event.type === 'unload-complete' && pipeline.pending)
-        if (event.type === 'load-start') {
-          state.error = state.search = undefined
-          toolbar.clearQuery()
-          // The area keeps its position while its content is exchanged; another document begins at its top.
-          content.scrollTop = content.scrollLeft = 0
-        }
-        break
-      case 'operation-availability-change':
-        state.availability = event.payload
-        break
-      case 'search-change':
-        state.search = event.payload
-        toolbar.showQuery(event.payload.query)
-        break
-      case 'location-change':
-        state.location = event.payload
-        break
-      case 'zoom-change':
-        state.zoom = event.payload
-        break
-      case 'view-state-change':
-        state.viewState = event.payload.state
-        break
+    if (destroyed || !pipeline.passesEvents || known.isOutdated(event)) return
+    const redraws = known.concernsToolbar(event)
+    if (event.type === 'load-complete') pipeline.complete()
+    known.take(event, pipeline.pending)
+    if (event.type === 'load-start') {
+      toolbar.clearQuery()
+      // The area keeps its position while its content is exchanged; another document begins at its top.
+      content.scrollTop = content.scrollLeft = 0
     }
-    state.lastEvent = event
+    if (event.type === 'search-change') toolbar.showQuery(event.payload.query)
     props.onEvent?.(event)
     notify(event, redraws)
   }
@@ -320,9 +225,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
       pipeline.abort()
       stopSchemeQuery()
       void viewer.destroy('component-unmount')
-      style.remove()
-      root.replaceChildren()
-      boundary?.remove()
+      frame.destroy()
     },
     getApi: () => viewer,
     downloadOriginalFile: () => viewer.download(),

@@ -2,19 +2,10 @@ import { translate } from '../locales'
 import type {
   ApplyViewStateOptions,
   DocumentAnchor,
-  DocumentSource,
   ExportAdapter,
   FitMode,
-  LifecyclePayload,
-  LifecyclePhase,
-  LoadRequest,
-  NestedRenderOptions,
   OperationAvailability,
   OperationName,
-  RenderContext,
-  RenderSession,
-  RenderSurface,
-  SourceDescriptor,
   TextChunkOptions,
   ThumbnailAdapter,
   ViewerEvent,
@@ -22,27 +13,22 @@ import type {
   ViewState,
   ZoomState,
 } from './contract'
-import { buildLifecyclePayload, buildOperationContext } from './lifecycle'
-import { createRequestController, mergeAbortSignals } from './load-requests'
+import { createDocumentControls } from './document-controls'
+import { createDocumentLoader } from './document-loader'
+import { buildOperationContext } from './lifecycle'
+import { createRequestController } from './load-requests'
 import {
   availabilityFromDefinition,
   availabilityWithoutRenderer,
-  isOperationPermitted,
   mergeZoomAvailability,
   runOperationGuard,
 } from './operations'
-import { downloadOriginalSource, saveBlobAs } from './output/download'
-import { isRestorableViewState } from './place/view-state'
-import { createViewStateController } from './place/view-state-controller'
+import { downloadOriginalSource } from './output/download'
+import { createRendererServices } from './renderer-services'
 import { findRendererDefinition, type RendererRegistry } from './renderers/registry'
 import { createRegistryPreparation } from './renderers/registry-preparation'
-import { createDocumentFeatures } from './search/document-features'
 import { describeSource, downloadSourceOf } from './source/source'
-import { isAbortError } from './surface/error-text'
-import { renderErrorPanel, renderMissingRendererPanel } from './surface/preview-state'
-import { applySurfaceBackground, createRenderSurface } from './surface/surface'
-import { createFitController } from './zoom/fit-controller'
-import { createZoomController } from './zoom/zoom-controller'
+import { applySurfaceBackground } from './surface/surface'
 
 export interface ViewerSettings {
   options?: ViewerOptions
@@ -54,49 +40,21 @@ export interface ViewerSettings {
   renderPurpose?: string
 }
 
-const hookNames = {
-  'load-start': 'onLoadStart',
-  'load-complete': 'onLoadComplete',
-  'unload-start': 'onUnloadStart',
-  'unload-complete': 'onUnloadComplete',
-} as const
-
-/** Slides keep their own proportions; every other document fills the viewer. */
-const ownHeight = ['office-presentation', 'office-presentation-binary']
-
-/** What the viewer holds of the document that it shows, loads or failed to show. */
-interface Shown {
-  source?: SourceDescriptor
-  rendererId?: string
-  surface?: RenderSurface
-  session?: RenderSession
-  exportAdapter?: ExportAdapter | null
-  thumbnailAdapter?: ThumbnailAdapter | null
-}
-
 /**
  * Shows one document at a time in an element. Each `load` replaces the document before it; when loads overlap, only the
  * newest shows and reports anything. Every operation of an embedding page goes through the answer.
  */
 export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}) => {
   let options: ViewerOptions = settings.options ?? {}
-  let shown: Shown = {}
-  let unloading: Promise<void> | undefined
-  const { renderPurpose = 'preview' } = settings
-  const requests = createRequestController()
-  const preparation = createRegistryPreparation(
-    () => options,
-    () => settings.registry,
-  )
-
+  const getOptions = () => options
+  const { renderPurpose = 'preview', signal } = settings
   const emit = (event: ViewerEvent) => settings.onEvent?.(event)
-  const root = () => shown.surface?.container ?? content
-
-  // --- Operations and what is available ---
+  const requests = createRequestController()
+  const preparation = createRegistryPreparation(getOptions, () => settings.registry)
 
   const guard = (operation: OperationName) =>
     runOperationGuard({
-      context: buildOperationContext(operation, shown.source ?? describeSource({}), requests.version, options),
+      context: buildOperationContext(operation, loader.shown.source ?? describeSource({}), requests.version, options),
       options,
       onBefore: payload => emit({ type: 'operation-before', payload }),
       onCancel: payload => emit({ type: 'operation-cancel', payload }),
@@ -105,303 +63,46 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
       },
     })
 
+  const loader = createDocumentLoader({
+    content,
+    getOptions,
+    emit,
+    signal,
+    requests,
+    preparation,
+    getControls: () => controls,
+    createRenderContext: createRendererServices({
+      createViewer,
+      getOptions,
+      getRegistry: () => preparation.registry,
+      renderPurpose,
+      guard,
+    }),
+  })
+
   const getRenderer = (extension?: string) => {
     const { registry } = preparation
+    const { rendererId, source } = loader.shown
     if (extension !== undefined) return findRendererDefinition(registry, { extension })
-    return shown.rendererId ? registry.getById(shown.rendererId) : findRendererDefinition(registry, shown.source ?? {})
+    return rendererId ? registry.getById(rendererId) : findRendererDefinition(registry, source ?? {})
   }
   const getCapabilities = (extension?: string): OperationAvailability => {
     const definition = getRenderer(extension)
     const availability = definition
-      ? availabilityFromDefinition(definition, shown.session)
-      : availabilityWithoutRenderer(extension ?? shown.source?.extension ?? '')
+      ? availabilityFromDefinition(definition, loader.shown.session)
+      : availabilityWithoutRenderer(extension ?? loader.shown.source?.extension ?? '')
     // Copies on paper and as HTML are not built yet, whatever a renderer offers for them.
-    return mergeZoomAvailability({ ...availability, print: false, exportHtml: false }, zoom.getState())
-  }
-  const reportZoom = (payload: ZoomState = zoom.getState()) => {
-    emit({ type: 'zoom-change', payload })
-    emit({ type: 'operation-availability-change', payload: getCapabilities() })
-  }
-  const refreshProviders = () => {
-    zoom.refreshProvider()
-    viewState.refreshProvider()
+    return mergeZoomAvailability({ ...availability, print: false, exportHtml: false }, controls.zoom.getState())
   }
 
-  const zoom = createZoomController({
-    root,
-    gestures: () => options.zoomGestures,
-    beforeZoom: guard,
-    onChange: reportZoom,
+  const controls = createDocumentControls({
+    root: () => loader.shown.surface?.container ?? content,
+    getOptions,
+    emit,
+    guard,
+    getCapabilities: () => getCapabilities(),
   })
-  const fit = createFitController({
-    root,
-    getFit: () => options.fit,
-    onFit(payload) {
-      refreshProviders()
-      reportZoom()
-      emit({ type: 'fit-change', payload })
-    },
-  })
-  const viewState = createViewStateController({
-    root,
-    onChange(payload) {
-      const byReader = payload.source === 'user' || payload.source === 'api'
-      if (byReader && payload.action !== 'fit') fit.markUserInteraction()
-      emit({ type: 'view-state-change', payload })
-    },
-  })
-  const features = createDocumentFeatures({
-    root,
-    searchOptions: () => options.search,
-    getAiOptions: () => options.ai,
-    onSearchChange: payload => emit({ type: 'search-change', payload }),
-    onLocationChange: payload => emit({ type: 'location-change', payload }),
-  })
-  zoom.observe()
-  viewState.observe()
-  fit.observe()
-
-  // --- Loading and unloading ---
-
-  const emitLifecycle = async (
-    phase: LifecyclePhase,
-    source: SourceDescriptor,
-    version: number,
-    more: { startedAt?: number; reason?: string } = {},
-  ) => {
-    const payload: LifecyclePayload = buildLifecyclePayload({ phase, source, version, ...more })
-    await options.hooks?.[hookNames[phase]]?.(payload)
-    emit({ type: phase, payload })
-  }
-
-  const removeSurface = (surface: RenderSurface) => {
-    if (surface.host.parentNode === content) surface.host.remove()
-    if (shown.surface === surface) shown.surface = undefined
-  }
-
-  /** Takes the document out of the viewer; whatever fails on the way, nothing of it stays. */
-  const release = async () => {
-    const { session, surface } = shown
-    shown.session = undefined
-    try {
-      await features.clearDocumentState()
-    } finally {
-      try {
-        await session?.destroy()
-      } finally {
-        if (surface) removeSurface(surface)
-        shown = {}
-        zoom.clearProvider()
-        viewState.clearProvider()
-        fit.resetAutoFit()
-      }
-    }
-  }
-
-  const unloadShown = async (reason: string) => {
-    const { source } = shown
-    const { version } = requests
-    const startedAt = Date.now()
-    if (source) await emitLifecycle('unload-start', source, version, { reason })
-    await release()
-    reportZoom()
-    if (source) await emitLifecycle('unload-complete', source, version, { reason, startedAt })
-  }
-
-  /** Overlapping requests wait for one another, so that a document is released once. */
-  const unloadCurrent = async (reason: string) => {
-    // Whoever started the other unload hears of its failure.
-    while (unloading) await unloading.catch(() => {})
-    if (!shown.source && !shown.session && !shown.surface) return
-    unloading = unloadShown(reason)
-    try {
-      await unloading
-    } finally {
-      unloading = undefined
-    }
-  }
-
-  const resolveType = async (source: SourceDescriptor, signal: AbortSignal) => {
-    const { filename, extension, url, file, buffer } = source
-    for (const definition of preparation.registry.list()) {
-      const query = { filename, extension, url, file, buffer, mimeType: file?.type, signal }
-      const type = (await definition.resolveSourceType?.(query))?.trim()
-      if (type) return type
-    }
-    return extension
-  }
-
-  const createSurface = (rendererId: string | undefined) => {
-    const surface = createRenderSurface(content, options)
-    if (!ownHeight.includes(rendererId ?? '')) surface.host.style.height = surface.container.style.height = '100%'
-    applySurfaceBackground(surface.host, options)
-    surface.host.dataset.viewerTheme = options.theme ?? 'system'
-    return surface
-  }
-
-  const load = async (input: DocumentSource, { signal: outside }: { signal?: AbortSignal } = {}) => {
-    const version = requests.createVersion()
-    const abort = requests.createAbortController()
-    const signal = mergeAbortSignals(abort, [settings.signal, outside])
-    const isStale = () => !requests.isCurrent(version) || signal.aborted
-    const giveUp = () => requests.clearAbortController(abort)
-
-    await unloadCurrent('replace')
-    await preparation.prepare()
-    if (!requests.isCurrent(version)) return undefined
-
-    const described = describeSource(input)
-    let source = described
-    try {
-      source = { ...described, extension: await resolveType(described, signal) }
-    } catch (error) {
-      giveUp()
-      if (isStale() || isAbortError(error)) return undefined
-      throw error
-    }
-    if (isStale()) return giveUp()
-
-    const definition = findRendererDefinition(preparation.registry, source)
-    shown = { source, rendererId: definition?.id }
-    const startedAt = Date.now()
-    await emitLifecycle('load-start', source, version)
-    if (isStale()) return giveUp()
-
-    const surface = createSurface(definition?.id)
-    shown.surface = surface
-    if (!definition?.load) {
-      renderMissingRendererPanel(surface.container, source.extension, options)
-      reportZoom()
-      await emitLifecycle('load-complete', source, version, { startedAt })
-      return undefined
-    }
-
-    let session: RenderSession
-    try {
-      session = await definition.load(createLoadRequest(source, surface, signal, version))
-    } catch (error) {
-      if (isStale() || isAbortError(error)) {
-        removeSurface(surface)
-        return giveUp()
-      }
-      shown.exportAdapter = shown.thumbnailAdapter = undefined
-      renderErrorPanel(surface.container, source.extension, error, options)
-      reportZoom()
-      throw error
-    }
-    if (isStale()) {
-      try {
-        await session.destroy()
-      } finally {
-        removeSurface(surface)
-        giveUp()
-      }
-      return undefined
-    }
-
-    shown.session = session
-    /** Ends a load that was overtaken after its document stood; the overtaking one may have released it already. */
-    const endLate = async () => {
-      if (shown.session === session && shown.surface === surface) await unloadCurrent('replace')
-      else removeSurface(surface)
-      giveUp()
-    }
-    refreshProviders()
-    features.expectDocument()
-    await fit.applyInitialFit({ skip: isRestorableViewState(options.initialViewState) })
-    if (isStale()) return endLate()
-    refreshProviders()
-    reportZoom()
-    await emitLifecycle('load-complete', source, version, { startedAt })
-    return session
-  }
-
-  const createLoadRequest = (
-    source: SourceDescriptor,
-    surface: RenderSurface,
-    signal: AbortSignal,
-    version: number,
-  ): LoadRequest => {
-    const whileCurrent =
-      <Value>(use: (value: Value) => void) =>
-      (value: Value) => {
-        if (requests.isCurrent(version)) use(value)
-      }
-    return {
-      source,
-      surface,
-      options,
-      signal,
-      registerExportAdapter: whileCurrent(registerExportAdapter),
-      registerThumbnailAdapter: whileCurrent(registerThumbnailAdapter),
-      renderContext: {
-        renderPurpose,
-        renderNestedBuffer,
-        requestSnapshotDownload: make => downloadSnapshot(make, () => requests.isCurrent(version)),
-      },
-    }
-  }
-
-  // --- What renderers ask for ---
-
-  const registerExportAdapter = (adapter: ExportAdapter | null) => {
-    shown.exportAdapter = adapter
-  }
-  const registerThumbnailAdapter = (adapter: ThumbnailAdapter | null) => {
-    shown.thumbnailAdapter = adapter
-  }
-
-  const renderNestedBuffer = async (
-    buffer: ArrayBuffer,
-    extension: string,
-    target: HTMLElement,
-    nested: NestedRenderOptions = {},
-  ): Promise<{ $el: HTMLElement; destroy(): Promise<void> } | undefined> => {
-    const viewer = createViewer(target, {
-      registry: preparation.registry,
-      options: {
-        ...(nested.options ?? options),
-        autoRenderers: false,
-        rendererMode: 'extend',
-        renderers: undefined,
-        preset: undefined,
-        presets: undefined,
-      },
-      signal: nested.signal,
-      renderPurpose: nested.renderPurpose ?? renderPurpose,
-    })
-    try {
-      const filename = nested.filename ?? `attachment.${extension || 'bin'}`
-      await viewer.load({ buffer, filename, type: extension }, { signal: nested.signal })
-    } catch (error) {
-      await viewer.destroy('replace')
-      throw error
-    }
-    if (nested.signal?.aborted) {
-      await viewer.destroy('replace')
-      return undefined
-    }
-    return { $el: target, destroy: () => viewer.destroy() }
-  }
-
-  const downloadSnapshot = async (
-    make: Parameters<RenderContext['requestSnapshotDownload']>[0],
-    isCurrent: () => boolean,
-  ) => {
-    const isAllowed = () =>
-      isCurrent() &&
-      isOperationPermitted(options.toolbar, 'download') &&
-      isOperationPermitted(options.toolbar, 'export-html')
-    if (!isAllowed() || !(await guard('download')) || !isAllowed()) return false
-    const { watermark } = options
-    const before = JSON.stringify(watermark)
-    const { blob, filename } = await make(
-      watermark && typeof watermark === 'object' ? Object.freeze({ ...watermark }) : watermark,
-    )
-    if (!isAllowed() || JSON.stringify(options.watermark) !== before) return false
-    saveBlobAs(blob, filename)
-    return true
-  }
+  const { zoom, fit, viewState, features, reportZoom } = controls
 
   const zoomStep = async (step: () => Promise<ZoomState>) => {
     fit.markUserInteraction()
@@ -414,34 +115,31 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     container: content,
     /** Installs what the options name, so that `getRenderer` can answer before the first load. */
     prepare: () => preparation.prepare(),
-    /** Answers the shown document; undefined when it was overtaken, aborted or nothing opens it. */
-    load,
+    load: loader.load,
     async unload(reason = 'replace') {
       requests.createVersion()
-      await unloadCurrent(reason)
+      await loader.unload(reason)
     },
     async destroy(reason = 'component-unmount') {
       requests.createVersion()
       try {
-        await unloadCurrent(reason)
+        await loader.unload(reason)
       } catch (error) {
         // A hook that throws must not keep the document alive.
-        await release()
+        await loader.release()
         throw error
       } finally {
-        features.destroyDocumentFeatures()
-        zoom.destroy()
-        viewState.destroy()
-        fit.destroy()
+        controls.destroy()
       }
     },
     /** Merges into the options. Renderers and their sections count from the next load on. */
     updateOptions(changes: Partial<ViewerOptions>) {
       const refits = 'fit' in changes && changes.fit !== options.fit
       options = { ...options, ...changes }
-      if (shown.surface) {
-        applySurfaceBackground(shown.surface.host, options)
-        shown.surface.host.dataset.viewerTheme = options.theme ?? 'system'
+      const { surface } = loader.shown
+      if (surface) {
+        applySurfaceBackground(surface.host, options)
+        surface.host.dataset.viewerTheme = options.theme ?? 'system'
       }
       if (!refits) return
       fit.resetAutoFit()
@@ -449,13 +147,17 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     },
     getCapabilities,
     getRenderer,
-    getSource: () => shown.source,
-    registerExportAdapter,
-    getExportAdapter: () => shown.exportAdapter,
-    registerThumbnailAdapter,
-    getThumbnailAdapter: () => shown.thumbnailAdapter,
+    getSource: () => loader.shown.source,
+    registerExportAdapter(adapter: ExportAdapter | null) {
+      loader.shown.exportAdapter = adapter
+    },
+    getExportAdapter: () => loader.shown.exportAdapter,
+    registerThumbnailAdapter(adapter: ThumbnailAdapter | null) {
+      loader.shown.thumbnailAdapter = adapter
+    },
+    getThumbnailAdapter: () => loader.shown.thumbnailAdapter,
     async download({ filename }: { filename?: string } = {}) {
-      const source = downloadSourceOf(shown.source)
+      const source = downloadSourceOf(loader.shown.source)
       await downloadOriginalSource({ source, filename, guard: () => guard('download'), options })
     },
     async exportHtml(_request: { download?: boolean; filename?: string; title?: string } = {}): Promise<string> {
@@ -472,7 +174,7 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     resetZoom: () => zoomStep(zoom.resetZoom),
     async fitToView(mode?: FitMode | ViewerOptions['fit']) {
       const result = await fit.fit(mode)
-      refreshProviders()
+      controls.refreshProviders()
       reportZoom()
       return result
     },

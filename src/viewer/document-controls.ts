@@ -1,0 +1,92 @@
+import type { OperationAvailability, OperationName, ViewerEvent, ViewerOptions, ViewState, ZoomState } from './contract'
+import { isRestorableViewState } from './place/view-state'
+import { createViewStateController } from './place/view-state-controller'
+import { createDocumentFeatures } from './search/document-features'
+import { createFitController } from './zoom/fit-controller'
+import { createZoomController } from './zoom/zoom-controller'
+
+interface ControlsSettings {
+  /** Holds the shown document. */
+  root(): HTMLElement
+  getOptions(): ViewerOptions
+  emit(event: ViewerEvent): void
+  guard(operation: OperationName): boolean | Promise<boolean>
+  getCapabilities(): OperationAvailability
+}
+
+/** Zoom, fit, place and search of the shown document, whoever renders it. They follow one another's changes. */
+export const createDocumentControls = (settings: ControlsSettings) => {
+  const { root, getOptions, emit, guard, getCapabilities } = settings
+
+  const reportZoom = (payload: ZoomState = zoom.getState()) => {
+    emit({ type: 'zoom-change', payload })
+    emit({ type: 'operation-availability-change', payload: getCapabilities() })
+  }
+  const refreshProviders = () => {
+    zoom.refreshProvider()
+    viewState.refreshProvider()
+  }
+
+  const zoom = createZoomController({
+    root,
+    gestures: () => getOptions().zoomGestures,
+    beforeZoom: guard,
+    onChange: reportZoom,
+  })
+  const fit = createFitController({
+    root,
+    getFit: () => getOptions().fit,
+    onFit(payload) {
+      refreshProviders()
+      reportZoom()
+      emit({ type: 'fit-change', payload })
+    },
+  })
+  const viewState = createViewStateController({
+    root,
+    onChange(payload) {
+      const byReader = payload.source === 'user' || payload.source === 'api'
+      if (byReader && payload.action !== 'fit') fit.markUserInteraction()
+      emit({ type: 'view-state-change', payload })
+    },
+  })
+  const features = createDocumentFeatures({
+    root,
+    searchOptions: () => getOptions().search,
+    getAiOptions: () => getOptions().ai,
+    onSearchChange: payload => emit({ type: 'search-change', payload }),
+    onLocationChange: payload => emit({ type: 'location-change', payload }),
+  })
+  zoom.observe()
+  viewState.observe()
+  fit.observe()
+
+  return {
+    zoom,
+    fit,
+    viewState,
+    features,
+    reportZoom,
+    refreshProviders,
+    /** Takes hold of a document that has just been drawn, and fits it unless it returns to a kept place. */
+    async attach(keptPlace: ViewState | null | undefined) {
+      refreshProviders()
+      features.expectDocument()
+      await fit.applyInitialFit({ skip: isRestorableViewState(keptPlace) })
+    },
+    /** Lets go of a document that is gone. */
+    detach() {
+      zoom.clearProvider()
+      viewState.clearProvider()
+      fit.resetAutoFit()
+    },
+    destroy() {
+      features.destroyDocumentFeatures()
+      zoom.destroy()
+      viewState.destroy()
+      fit.destroy()
+    },
+  }
+}
+
+export type DocumentControls = ReturnType<typeof createDocumentControls>
