@@ -1,19 +1,19 @@
 // Shows one sheet of the workbook at a time: asks for the rows around the reader, and lets the grid draw them.
 import type { Translator } from '../../locales'
 import type { SheetListEntry, SheetPage } from '../protocol'
-import { copyTextToClipboard, toTabSeparated } from './clipboard'
-import { toggleHidden, type ViewElements } from './elements'
-import type { CopyRequest, GridColumn } from './grid/config'
+import { copySelection } from './copy-selection'
+import type { ViewElements } from './elements'
+import type { GridColumn } from './grid/config'
 import { createGrid, type GridControl } from './grid/grid'
 import type { SearchMark } from './grid-adapter'
 import { buildGridConfig, contentSize, fillViewport } from './grid-config'
 import { createOverlay } from './overlay'
+import { createRowWindows } from './row-windows'
+import { createSheetChrome } from './sheet-chrome'
 import {
   addPage,
   applyStructure,
-  cellText,
   createSheetState,
-  planRowWindows,
   type VirtualSheetState,
   windowSizeFor,
   windowStartOf,
@@ -46,17 +46,6 @@ interface SheetViewerSettings {
   onNavigate(): void
 }
 
-/** Rows that may be copied at once. */
-const maxCopiedRows = 100_000
-
-const countFormat = new Intl.NumberFormat()
-const formatCount = (count: number) => countFormat.format(count)
-
-/** Leaves an element alone that says it already. */
-const write = (element: HTMLElement, text: string) => {
-  if (element.textContent !== text) element.textContent = text
-}
-
 export const createSheetViewer = (settings: SheetViewerSettings) => {
   const { elements, client, translate, markOf } = settings
   const { target } = elements
@@ -80,41 +69,16 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   let direction: 1 | -1 = 1
   let destroyed = false
 
-  // --- What stands around the grid ---
-
-  const updateChrome = () => {
-    const entry = sheets[current]
-    toggleHidden(elements.loading, Boolean(state) || Boolean(errorText) || current < 0)
-    write(
-      elements.loadingTitle,
-      entry?.name
-        ? translate('spreadsheet.state.preparingSheetNamed', { name: entry.name })
-        : translate('spreadsheet.state.preparingSheet'),
-    )
-    write(elements.error, errorText)
-    toggleHidden(elements.error, !errorText)
-    // Behind the failure of a sheet stand no cells of the one before it.
-    elements.tableHost.style.visibility = errorText && !state ? 'hidden' : ''
-    const [rows, cols] = [state?.totalRows ?? entry?.rowCount ?? 0, state?.totalCols ?? entry?.colCount ?? 0]
-    const counts = { rows: formatCount(rows), cols: formatCount(cols) }
-    const summary = translate(cols ? 'spreadsheet.state.rowsAndColumns' : 'spreadsheet.state.rows', counts)
-    write(elements.summary, rows ? summary : '')
-    updateBadge()
-  }
-  /** Tells the reader that rows in view are still on their way. */
-  const updateBadge = () => {
-    const { first, last } = grid?.visibleRows ?? { first: 0, last: 0 }
-    const { loadingWindows, windowSize = 0, pages, totalRows = 0 } = state ?? {}
-    const isWaiting = [...(loadingWindows?.keys() ?? [])].some(start => start <= last && start + windowSize > first)
-    toggleHidden(elements.badge, !isWaiting || Boolean(errorText))
-    if (!pages || !isWaiting) return
-    const cached = formatCount(Math.min(pages.size * windowSize, totalRows))
-    write(elements.badgeSummary, translate('spreadsheet.state.cachedRows', { cached, total: formatCount(totalRows) }))
-  }
+  const chrome = createSheetChrome(elements, translate, () => ({
+    entry: sheets[current],
+    state,
+    errorText,
+    visibleRows: grid?.visibleRows,
+  }))
   const fail = (error: unknown) => {
     if (destroyed) return
     errorText = settings.errorText(error)
-    updateChrome()
+    chrome.update()
   }
   const tabs = createTabs(elements.tabs, sheet => {
     settings.onNavigate()
@@ -122,38 +86,23 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     showSheet(sheet).catch(() => {})
   })
 
-  // --- Rows ---
-
-  const readWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
-    try {
-      addPage(known, await client.readPage({ sheet, startRow, pageSize: known.windowSize }))
+  const rows = createRowWindows({
+    client,
+    onRows(known, startRow) {
       if (known !== state || destroyed) return
       if (errorText) {
         errorText = ''
-        updateChrome()
+        chrome.update()
       }
       grid?.draw(startRow, startRow + known.windowSize)
-    } finally {
-      known.loadingWindows.delete(startRow)
-      if (!destroyed) updateBadge()
-    }
-  }
-  /** Resolves when the window is there; none is asked for twice. */
-  const requestWindow = async (sheet: number, known: VirtualSheetState, startRow: number) => {
-    if (known.pages.has(startRow)) return
-    const loading = known.loadingWindows.get(startRow) ?? readWindow(sheet, known, startRow)
-    known.loadingWindows.set(startRow, loading)
-    updateBadge()
-    await loading
-  }
-  /** Has the rows around the visible ones sent, in the direction in which the reader goes. */
+    },
+    onChange() {
+      if (!destroyed) chrome.updateBadge()
+    },
+    onError: fail,
+  })
   const prefetch = () => {
-    if (!state || !grid) return
-    const { first, last } = grid.visibleRows
-    const { totalRows, windowSize } = state
-    for (const start of planRowWindows({ startRow: first, endRow: last, direction, totalRows, windowSize })) {
-      requestWindow(current, state, start).catch(fail)
-    }
+    if (state && grid) rows.prefetch(current, state, grid.visibleRows, direction)
   }
 
   // --- The grid ---
@@ -161,7 +110,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   const layout = () => {
     if (!state) return
     area = { width: target.clientWidth, height: target.clientHeight }
-    const { columns, rows } = fillViewport({ state, zoom, area: settings.fillViewport ? area : undefined })
+    const { columns, rows: shownRows } = fillViewport({ state, zoom, area: settings.fillViewport ? area : undefined })
     const sheet = current
     const config = buildGridConfig({
       page,
@@ -173,12 +122,12 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       resizableRows: settings.resizableRows,
       searchCell: (row, col) => markOf({ sheet, row, col }),
       copySelection: request => {
-        copySelection(request).catch(error => console.error('Spreadsheet copy failed:', error))
+        if (state) copySelection(page, request, sheet, state, rows)
       },
     })
-    if (grid) grid.load({ config, columns, rows })
+    if (grid) grid.load({ config, columns, rows: shownRows })
     else {
-      grid = createGrid(target, { config, columns, rows })
+      grid = createGrid(target, { config, columns, rows: shownRows })
       grid.on('scroll', onScroll)
       grid.on('paint', moveOverlay)
       grid.on('columnResize', ({ key, width }) => resizeColumn(key, width))
@@ -231,7 +180,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     addPage(known, whole)
     if (known !== state || destroyed) return
     layout()
-    updateChrome()
+    chrome.update()
   }
   const openSheet = async (sheet: number) => {
     const pageSize = windowSizeFor(sheets[sheet]?.colCount ?? 0)
@@ -248,7 +197,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       state = states.get(sheet)
       errorText = ''
       tabs.setCurrent(sheet)
-      updateChrome()
+      chrome.update()
       overlay.setObjects([], [])
     } else if (state) return
     const isNew = !state
@@ -262,33 +211,12 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       const { x, y } = places.get(sheet) ?? { x: 0, y: 0 }
       grid!.scrollTo({ x: x * zoom, y: y * zoom })
       moveOverlay()
-      updateChrome()
+      chrome.update()
       prefetch()
       if (isNew && !opened.isComplete) completions.set(sheet, completeSheet(sheet, opened).catch(fail))
     } catch (error) {
       if (sheet === current) fail(error)
       throw error
-    }
-  }
-
-  const copySelection = async ({ xArr, yArr }: CopyRequest) => {
-    if (!state) return
-    const [sheet, known] = [current, state]
-    const wanted = Math.min(yArr[1], known.totalRows - 1)
-    const last = Math.min(wanted, yArr[0] + maxCopiedRows - 1)
-    if (last < wanted) console.warn(`[paxel] Only the first ${maxCopiedRows} rows of the selection are copied.`)
-    const texts: string[][] = []
-    for (let row = yArr[0]; row <= last; ) {
-      const start = windowStartOf(row, known.totalRows, known.windowSize)
-      // Rows that aren't here yet are fetched, so that no copy has holes.
-      await requestWindow(sheet, known, start)
-      for (const end = Math.min(start + known.windowSize - 1, last); row <= end; row++) {
-        const columns = Array.from({ length: xArr[1] - xArr[0] + 1 }, (_, index) => xArr[0] - 1 + index)
-        texts.push(columns.map(column => cellText(known, row, column)))
-      }
-    }
-    if (!(await copyTextToClipboard(page, toTabSeparated(texts)))) {
-      console.error('Spreadsheet copy failed: clipboard fallback returned false.')
     }
   }
 
@@ -316,7 +244,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     async reveal({ sheet, row, col }: SheetCell) {
       await showSheet(sheet)
       if (sheet !== current || !state || !grid) return
-      await requestWindow(sheet, state, windowStartOf(row, state.totalRows, state.windowSize))
+      await rows.request(sheet, state, windowStartOf(row, state.totalRows, state.windowSize))
       if (sheet !== current) return
       const { width, height } = grid.viewport
       grid.scrollTo({
