@@ -11,20 +11,30 @@ export const toUint8Array = (input: BinaryInput): Uint8Array => {
   throw new TypeError('Expected an ArrayBuffer or ArrayBufferView')
 }
 
-/** One character for each byte, its code point the byte's value. */
-const decodeBytes = (bytes: Uint8Array) => {
+/** One UTF-16 unit for each number: of bytes, the characters up to U+00FF. */
+export const decodeUnits = (units: Uint8Array | Uint16Array) => {
   let text = ''
-  for (let start = 0; start < bytes.length; start += 8192) {
-    text += String.fromCharCode.apply(null, bytes.subarray(start, start + 8192) as unknown as number[])
+  for (let start = 0; start < units.length; start += 8192) {
+    text += String.fromCharCode.apply(null, units.subarray(start, start + 8192) as unknown as number[])
   }
   return text
+}
+
+/**
+ * UTF-16 text unit by unit: unlike what a decoder gives, it keeps byte order marks and lone halves of characters, so that
+ * stored positions fit. An odd last byte is left out.
+ */
+export const decodeUtf16Units = (bytes: Uint8Array) => {
+  const units = new Uint16Array(bytes.length >> 1)
+  for (let index = 0; index < units.length; index++) units[index] = bytes[index * 2] | (bytes[index * 2 + 1] << 8)
+  return decodeUnits(units)
 }
 
 const WINDOWS_1252_HIGH = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ'
 
 /** Text in code page 1252. (Not every script engine's own decoder keeps this code page apart from ISO 8859-1.) */
 export const decodeWindows1252 = (bytes: Uint8Array) =>
-  decodeBytes(bytes).replace(/[\x80-\x9f]/g, control => WINDOWS_1252_HIGH[control.charCodeAt(0) - 0x80])
+  decodeUnits(bytes).replace(/[\x80-\x9f]/g, control => WINDOWS_1252_HIGH[control.charCodeAt(0) - 0x80])
 
 export const trimTrailingNulls = (value: string) => {
   let end = value.length
@@ -108,7 +118,7 @@ export class BinaryReader {
 
   /** One character for each byte, up to U+00FF. */
   ascii(offset: number, byteLength: number) {
-    return decodeBytes(this.slice(offset, byteLength))
+    return decodeUnits(this.slice(offset, byteLength))
   }
 
   /** UTF-16 text up to its first terminator, or the whole range without one. */

@@ -84,3 +84,36 @@ export class Cursor {
     return value
   }
 }
+
+/** A stretch of a text; `end` is the position after its last character. */
+export interface TextRange {
+  start: number
+  end: number
+}
+
+/**
+ * Reads formatting that is stored as stretches, one after the other: how many characters, and what applies to them.
+ * `ranges` is filled up to the text's end, or to the first damaged stretch, which throws.
+ */
+export const readRanges = <Range extends TextRange>(
+  cursor: Cursor,
+  length: number,
+  limit: number,
+  limitMessage: string,
+  ranges: Range[],
+  readFormat: () => Omit<Range, keyof TextRange>,
+) => {
+  let start = 0
+  while (start < length) {
+    if (ranges.length >= limit) throw new PptError('LIMIT_TEXT_RUNS', limitMessage, cursor.at)
+    const offset = cursor.at
+    const count = cursor.u32()
+    const remaining = length - start
+    if (!count || count > remaining) {
+      const message = `Invalid text run length ${count}; ${remaining} UTF-16 code units remain`
+      throw new PptError('TEXT_RUN_COVERAGE', message, offset)
+    }
+    ranges.push({ start, end: start + count, ...readFormat() } as Range)
+    start += count
+  }
+}
