@@ -1,8 +1,8 @@
 // The marks before paragraphs. Numbers are left to the page, which counts them.
 
 import { codePoint } from 'dingbat-to-unicode'
+import { resolveColor } from '../../codecs/drawing/color'
 import { escapeHtml } from '../../codecs/text/escape'
-import { resolveColor } from './color'
 import { findPicture } from './fill'
 import { cssFontFamilyName } from './fonts'
 import { mainColor } from './line'

@@ -1,7 +1,7 @@
 // Charts are read, not drawn: an empty frame keeps the place, and the chart's model waits for whoever can draw it.
 
+import { resolveColor } from '../../codecs/drawing/color'
 import { buildChartModel, type ChartGroup, type ChartModel } from './chart-model'
-import { resolveColor } from './color'
 import { resolveThemeFontToken } from './fonts'
 import { readXmlPart } from './package-parts'
 import { frameCss, readFrame } from './placement'

@@ -1,4 +1,4 @@
-import { resolveColor } from './color'
+import { resolveColor } from '../../codecs/drawing/color'
 import { findThemeStyle } from './fill'
 import { px } from './placement'
 import type { Scene } from './scene'

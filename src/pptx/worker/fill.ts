@@ -1,9 +1,9 @@
 // Paints: what fills backgrounds, shapes, table cells and letters. `readFill` tells what an element asks for; the other
 // functions write it as CSS or for an SVG path.
 
+import { resolveColor } from '../../codecs/drawing/color'
 import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { dataUrlFromBytes } from '../../codecs/text/base64'
-import { resolveColor } from './color'
 import { patternPicture } from './pattern-fills'
 import { type PictureEffects, pictureEffectsCss, readPictureEffects } from './picture-effects'
 import type { Scene } from './scene'

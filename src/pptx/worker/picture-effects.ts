@@ -1,7 +1,7 @@
 // How a picture is recoloured and faded before it is shown.
 
+import { parseColor, resolveColor } from '../../codecs/drawing/color'
 import { threeDecimals } from '../../codecs/drawing/shape-geometry'
-import { parseColor, resolveColor } from './color'
 import type { Scene } from './scene'
 import { childOf, elementsOf, toFraction, type XmlElement } from './xml'
 

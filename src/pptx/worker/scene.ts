@@ -1,8 +1,8 @@
 // What every renderer is handed: the presentation, the slide, and the place in it that is being drawn.
 
+import type { SchemeColors } from '../../codecs/drawing/color'
 import type { ZipArchive } from '../../codecs/packages/zip'
 import type { ChartQueue } from './chart'
-import type { Palette } from './color'
 import type { CssClasses } from './css-classes'
 import type { SourcePart } from './package-parts'
 import type { PictureStore } from './picture-store'
@@ -49,7 +49,8 @@ export interface SlideContext {
   layout?: SourcePart
   master?: SourcePart
   theme?: SourcePart
-  palette: Palette
+  /** The theme's colours by the names that the slide gives them. */
+  palette: SchemeColors
   /** Ids of the shapes that the main animation leaves hidden. */
   hiddenShapes: ReadonlySet<string>
 }

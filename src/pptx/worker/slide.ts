@@ -1,5 +1,6 @@
 // Puts a slide together: its background with what master and layout bring, then its own elements in their order.
 
+import { readSchemeColors } from '../../codecs/drawing/color'
 import { escapeHtml } from '../../codecs/text/escape'
 import { findHiddenShapes, normalizeShapeId } from './animation'
 import { renderSlideBackground, slideBackgroundCss } from './background'
@@ -103,10 +104,10 @@ const readContext = (deck: Deck, path: string, index: number): SlideContext => {
     layout,
     master,
     theme,
-    palette: {
-      scheme: childOf(theme?.root, 'a:themeElements', 'a:clrScheme'),
-      colorMap: readColorMap(slide, layout, master),
-    },
+    palette: readSchemeColors(
+      childOf(theme?.root, 'a:themeElements', 'a:clrScheme'),
+      readColorMap(slide, layout, master),
+    ),
     hiddenShapes: findHiddenShapes(slide.root),
   }
 }

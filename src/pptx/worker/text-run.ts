@@ -1,8 +1,8 @@
 // Runs of text: their look as a shared class, and links.
 
+import { resolveColor, resolveSchemeColor } from '../../codecs/drawing/color'
 import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { escapeHtml } from '../../codecs/text/escape'
-import { resolveColor, resolveSchemeColor } from './color'
 import { readShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill } from './fill'
 import { runFontFamily } from './fonts'

@@ -1,8 +1,10 @@
 // The XML of presentations. Names come out with fixed prefixes, whatever prefixes and edition of the format a file uses:
 // p for PresentationML, a for DrawingML, c for charts, dgm for diagrams, r for relationships, none for the package.
 
+import { toNumber } from '../../codecs/drawing/values'
 import { childOf, parseXml as parse, type XmlElement } from '../../codecs/text/xml'
 
+export { toFraction, toNumber } from '../../codecs/drawing/values'
 export { childOf, elementsOf, findElements, textOf, type XmlElement } from '../../codecs/text/xml'
 
 const prefixes = new Map([
@@ -46,20 +48,7 @@ export const parseXml = (xml: string): XmlElement => {
 
 export const isElement = (element: XmlElement | undefined): element is XmlElement => element !== undefined
 
-/** The leading number of a text; undefined where there is none. */
-export const toNumber = (value: string | undefined): number | undefined => {
-  const number = Number.parseFloat(value ?? '')
-  return Number.isFinite(number) ? number : undefined
-}
-
 /** An attribute as a number; undefined where it is missing or none. */
 export const numberOf = (element: XmlElement | undefined, attribute: string) => toNumber(element?.attributes[attribute])
 
 export const isTrueFlag = (value: string | undefined) => value === '1' || value === 'true'
-
-/** A share as the format writes it: in thousandths of a percent, or with a percent sign. */
-export const toFraction = (value: string | undefined): number | undefined => {
-  const number = toNumber(value)
-  if (number === undefined) return undefined
-  return value!.trimEnd().endsWith('%') ? number / 100 : number / 100_000
-}

@@ -1,4 +1,5 @@
 // DrawingML charts in the few numbers and texts that the view draws.
+import { resolveColor } from '../../codecs/drawing/color'
 import type { ChartModel, ChartSeries, ChartType } from '../protocol'
 import { parseCellRange } from './cell-address'
 import { downsampleWithGaps } from './downsample'
@@ -109,9 +110,7 @@ const readChartText = async (element: XmlElement | undefined, readReference: Rea
 const readColor = (properties: XmlElement | undefined) => {
   const line = findElement(childOf(properties, 'ln'), 'solidFill')
   const fill = childOf(properties, 'solidFill') ?? findElement(childOf(properties, 'gradFill'), 'gs') ?? line
-  const direct = readVal(findElement(fill, 'srgbClr')) ?? ''
-  if (/^[\da-f]{6}$/i.test(direct)) return `#${direct}`
-  return schemeColors[readVal(findElement(fill, 'schemeClr')) ?? '']
+  return resolveColor(fill, name => schemeColors[name])
 }
 
 const readLook = (series: XmlElement): Partial<ChartSeries> => {

@@ -1,8 +1,8 @@
 // Colours of a document: what they are, and which text can be read on them.
 
+import { resolveColor } from '../../codecs/drawing/color'
 import { lookup } from '../lookup'
-import { integer } from './measures'
-import { childOf, elementsOf, type XmlElement } from './xml'
+import type { XmlElement } from './xml'
 
 /** Six hexadecimal digits without "#". */
 export type Color = string
@@ -104,35 +104,6 @@ export const colorsOn = (fill: Color | undefined, page: PageColors): PageColors 
 export const fillInDark = (css: string | undefined, { isDark }: PageColors): Color | undefined =>
   isDark ? /#([\da-f]{6})/i.exec(css ?? '')?.[1] : undefined
 
-const withLuminance = (color: Color, change: (luminance: number) => number) => {
-  const [red, green, blue] = toRgb(color).map(channel => channel / 255) as Rgb
-  const high = Math.max(red, green, blue)
-  const low = Math.min(red, green, blue)
-  const luminance = (high + low) / 2
-  const wanted = Math.max(0, Math.min(1, change(luminance)))
-  // Towards black or white by the same share keeps hue and saturation.
-  if (wanted <= luminance) return mix('000000', color, luminance ? wanted / luminance : 0)
-  return mix(color, 'FFFFFF', (wanted - luminance) / (1 - luminance))
-}
-
-const share = (value: string | undefined) => (integer(value) ?? 100_000) / 100_000
-
-const adjust = (color: Color, { name, attributes }: XmlElement) => {
-  const amount = share(attributes.val)
-  switch (name) {
-    case 'a:lumMod':
-      return withLuminance(color, luminance => luminance * amount)
-    case 'a:lumOff':
-      return withLuminance(color, luminance => luminance + amount)
-    case 'a:shade':
-      return mix('000000', color, amount)
-    case 'a:tint':
-      return mix('FFFFFF', color, amount)
-    default:
-      return color
-  }
-}
-
 export interface DrawingColor {
   color: Color
   opacity: number
@@ -143,15 +114,8 @@ export type ThemeColors = (name: string | undefined) => Color | undefined
 
 /** The colour that an element such as `a:solidFill` holds, with its adjustments. */
 export const readDrawingColor = (holder: XmlElement | undefined, theme: ThemeColors): DrawingColor | undefined => {
-  for (const element of elementsOf(holder)) {
-    const { val, lastClr } = element.attributes
-    const base =
-      element.name === 'a:schemeClr' ? theme(val) : element.name === 'a:sysClr' ? readColor(lastClr) : readColor(val)
-    if (!base) continue
-    const alpha = childOf(element, 'a:alpha')
-    return { color: elementsOf(element).reduce(adjust, base), opacity: alpha ? share(alpha.attributes.val) : 1 }
-  }
-  return undefined
+  const [, color, alpha] = /^#(.{6})(.{2})?$/.exec(resolveColor(holder, theme) ?? '') ?? []
+  return color === undefined ? undefined : { color, opacity: alpha ? Number.parseInt(alpha, 16) / 255 : 1 }
 }
 
 export const cssColor = ({ color, opacity }: DrawingColor) =>

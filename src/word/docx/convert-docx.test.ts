@@ -354,8 +354,8 @@ test('drawings have the outlines of their presets or their own, each part in its
   const { pages } = convert(docxOf(['<a:prstGeom prst="can"/>', arc].map(drawn).join('')))
   const [can, own] = find(pages, 'svg').map(svg => find([svg], 'path').map(({ attributes }) => attributes!))
   expect(can!.map(({ fill, 'fill-opacity': opacity }) => [fill, opacity])).toEqual([
-    ['#5B9BD5', undefined],
-    ['#5B9BD5', undefined],
+    ['#5b9bd5', undefined],
+    ['#5b9bd5', undefined],
     ['#fff', '0.4'],
     ['none', undefined],
   ])

@@ -1,11 +1,14 @@
-import { presetColor } from './preset-colors'
-import { childOf, elementsOf, toFraction, toNumber, type XmlElement } from './xml'
+// Colours of drawings (DrawingML): how documents write them, and what their modifiers make of them.
 
-/** What colour names of a slide mean: the theme's colours, and which of them each role takes. */
-export interface Palette {
-  scheme: XmlElement | undefined
-  colorMap: Readonly<Record<string, string>>
-}
+import { childOf, elementsOf, type XmlElement } from '../text/xml'
+import { presetColor } from './preset-colors'
+import { toFraction, toNumber } from './values'
+
+/** What a document's colour names mean, such as "accent1": six digits, with or without "#". */
+export type SchemeColors = (name: string) => string | undefined
+
+/** The prefix of a drawing's namespace, where the reader has one, makes no difference. */
+const localName = ({ name }: XmlElement) => name.slice(name.indexOf(':') + 1)
 
 /** Channels from 0 to 1. */
 type Color = [red: number, green: number, blue: number, alpha: number]
@@ -64,9 +67,9 @@ const inHsl = (color: Color, change: (hsl: [number, number, number]) => [number,
 const channels: Readonly<Record<string, number>> = { red: 0, green: 1, blue: 2, alpha: 3 }
 const hslChannels: Readonly<Record<string, number>> = { hue: 0, sat: 1, lum: 2 }
 
-/** "a:lumMod" and the like: a channel that is set, multiplied (Mod) or moved (Off). */
+/** "lumMod" and the like: a channel that is set, multiplied (Mod) or moved (Off). */
 const changeChannel = (color: Color, modifier: string, text: string | undefined) => {
-  const [, name, way] = /^a:(red|green|blue|alpha|hue|sat|lum)(Mod|Off)?$/.exec(modifier) ?? []
+  const [, name, way] = /^(red|green|blue|alpha|hue|sat|lum)(Mod|Off)?$/.exec(modifier) ?? []
   if (!name) return color
   const amount = name === 'hue' && way !== 'Mod' ? (toNumber(text) ?? 0) / 21_600_000 : (toFraction(text) ?? 1)
   const change = (value: number) => (way === 'Mod' ? value * amount : way === 'Off' ? value + amount : amount)
@@ -81,35 +84,39 @@ const changeChannel = (color: Color, modifier: string, text: string | undefined)
   })
 }
 
-const modify = (color: Color, { name, attributes }: XmlElement): Color => {
+const modify = (color: Color, element: XmlElement): Color => {
+  const { attributes } = element
+  const name = localName(element)
   const amount = toFraction(attributes.val) ?? 1
   switch (name) {
-    case 'a:tint':
+    case 'tint':
       return mapColors(color, value => fromLinear(1 - (1 - toLinear(value)) * amount))
-    case 'a:shade':
+    case 'shade':
       return mapColors(color, value => fromLinear(toLinear(value) * amount))
-    case 'a:inv':
+    case 'inv':
       return mapColors(color, value => 1 - value)
-    case 'a:gray': {
+    case 'gray': {
       const gray = 0.3 * color[0] + 0.59 * color[1] + 0.11 * color[2]
       return mapColors(color, () => gray)
     }
-    case 'a:comp':
+    case 'comp':
       return inHsl(color, ([hue, saturation, light]) => [hue + 0.5, saturation, light])
-    case 'a:gamma':
+    case 'gamma':
       return mapColors(color, fromLinear)
-    case 'a:invGamma':
+    case 'invGamma':
       return mapColors(color, toLinear)
     default:
       return changeChannel(color, name, attributes.val)
   }
 }
 
-const schemeColor = (name: string, { scheme, colorMap }: Palette, placeholder?: string): Color | undefined => {
-  if (name === 'phClr') return placeholder ? parseColor(placeholder) : undefined
-  const definition = elementsOf(childOf(scheme, `a:${colorMap[name] ?? name}`))[0]
-  return parseHex(definition?.attributes.lastClr ?? definition?.attributes.val)
-}
+/** The colours of a theme's own list, by the names that `colorMap` gives them. */
+export const readSchemeColors =
+  (scheme: XmlElement | undefined, colorMap: Readonly<Record<string, string>>): SchemeColors =>
+  name => {
+    const { lastClr, val } = elementsOf(childOf(scheme, `a:${colorMap[name] ?? name}`))[0]?.attributes ?? {}
+    return lastClr ?? val
+  }
 
 /** The channels of a colour that `resolveColor` gave. */
 export const parseColor = (hex: string): Color | undefined => {
@@ -118,21 +125,24 @@ export const parseColor = (hex: string): Color | undefined => {
   return color
 }
 
-const baseColor = ({ name, attributes }: XmlElement, palette: Palette, placeholder?: string): Color | undefined => {
-  switch (name) {
-    case 'a:srgbClr':
+const baseColor = (element: XmlElement, scheme: SchemeColors, placeholder?: string): Color | undefined => {
+  const { attributes } = element
+  switch (localName(element)) {
+    case 'srgbClr':
       return parseHex(attributes.val)
-    case 'a:schemeClr':
-      return schemeColor(attributes.val ?? '', palette, placeholder)
-    case 'a:sysClr':
+    case 'schemeClr':
+      return attributes.val === 'phClr' && placeholder
+        ? parseColor(placeholder)
+        : parseHex(scheme(attributes.val ?? ''))
+    case 'sysClr':
       return parseHex(attributes.lastClr) ?? parseHex(/text/i.test(attributes.val ?? '') ? '000000' : 'ffffff')
-    case 'a:prstClr':
+    case 'prstClr':
       return parseHex(presetColor(attributes.val ?? ''))
-    case 'a:scrgbClr': {
+    case 'scrgbClr': {
       const channel = (value: string | undefined) => fromLinear(clamp(toFraction(value) ?? 0))
       return [channel(attributes.r), channel(attributes.g), channel(attributes.b), 1]
     }
-    case 'a:hslClr': {
+    case 'hslClr': {
       const hue = (toNumber(attributes.hue) ?? 0) / 21_600_000
       return fromHsl(hue, toFraction(attributes.sat) ?? 0, toFraction(attributes.lum) ?? 0, 1)
     }
@@ -141,9 +151,9 @@ const baseColor = ({ name, attributes }: XmlElement, palette: Palette, placehold
   }
 }
 
-/** A colour of the theme by the name of its role, such as "hlink". */
-export const resolveSchemeColor = (name: string, palette: Palette) => {
-  const color = schemeColor(name, palette)
+/** A colour of the scheme by its name, such as "hlink". */
+export const resolveSchemeColor = (name: string, scheme: SchemeColors) => {
+  const color = parseHex(scheme(name))
   return color && toHex(color)
 }
 
@@ -151,9 +161,9 @@ export const resolveSchemeColor = (name: string, palette: Palette) => {
  * The colour that an element holds, as "#rrggbb" or, when it lets something through, "#rrggbbaa". `placeholder` is the
  * colour that a theme's own styles leave open. Undefined when the element holds no colour that we can tell.
  */
-export const resolveColor = (holder: XmlElement | undefined, palette: Palette, placeholder?: string) => {
+export const resolveColor = (holder: XmlElement | undefined, scheme: SchemeColors, placeholder?: string) => {
   for (const element of elementsOf(holder)) {
-    const color = baseColor(element, palette, placeholder)
+    const color = baseColor(element, scheme, placeholder)
     if (color) return toHex(elementsOf(element).reduce(modify, color))
   }
   return undefined
