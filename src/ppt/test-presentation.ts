@@ -1,4 +1,4 @@
-// Builds small PowerPoint 97–2003 files for the tests: records, and from them a whole presentation.
+// Builds small PowerPoint 97–2003 files for the tests: records, and from them a whole presentation. Works in a page too.
 
 import { officeArtTypes } from '../codecs/office-art/records'
 import { compoundFile } from '../codecs/packages/test-compound-file'
@@ -8,14 +8,23 @@ type Part = Uint8Array | Part[]
 
 const piecesOf = (part: Part): Uint8Array[] => (Array.isArray(part) ? part.flatMap(piecesOf) : [part])
 
-const concat = (part: Part) => Uint8Array.from(Buffer.concat(piecesOf(part)))
+const concat = (part: Part) => {
+  const pieces = piecesOf(part)
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    whole.set(piece, at)
+    at += piece.length
+  }
+  return whole
+}
 
 // --- Data: whole numbers of a width, and text ---
 
 export const u8 = (...values: number[]) => Uint8Array.from(values)
 export const u16 = (...values: number[]) => new Uint8Array(Uint16Array.from(values).buffer)
 export const u32 = (...values: number[]) => new Uint8Array(Uint32Array.from(values).buffer)
-export const utf16 = (text: string) => Uint8Array.from(Buffer.from(text, 'utf16le'))
+export const utf16 = (text: string) => u16(...Array.from({ length: text.length }, (_, at) => text.charCodeAt(at)))
 
 // --- Records ---
 
