@@ -187,7 +187,8 @@ export type PptFill =
   | { kind: 'solid'; color: string; colorIndex?: number; opacity: number }
   | {
       kind: 'gradient'
-      gradientType: 'linear' | 'rectangular' | 'shape'
+      /** "radial" is never in a file; for callers of the renderer. */
+      gradientType: 'linear' | 'rectangular' | 'shape' | 'radial'
       gradientScaled?: boolean
       gradientRect?: { left: number; top: number; right: number; bottom: number }
       gradientCenter?: { x: number; y: number }
@@ -207,6 +208,9 @@ export type PptFill =
       backColor?: string
       backColorIndex?: number
       backOpacity?: number
+      /** The size of a tile that isn't the picture's; for callers of the renderer. */
+      tileWidth?: number
+      tileHeight?: number
     }
 
 export type PptArrow = 'triangle' | 'stealth' | 'diamond' | 'oval' | 'open'

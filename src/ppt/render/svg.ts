@@ -1,0 +1,271 @@
+// One slide as one SVG that needs nothing else: its background, what its master lends it, and its own shapes, back to
+// front. What can't be drawn faithfully is drawn nearly right or left out, and told as a warning.
+
+import { PptError } from '../../codecs/binary/errors'
+import type { Diagnostic, PptPresentation, PptShape, PptSlide, PptTextFrame, PptTransition } from '../model/types'
+import { createRenderContext, effectContext, type SlideRenderContext, type SlideRenderOptions, warn } from './context'
+import { renderShadow } from './effects'
+import { headerFooterVisible, isHeaderFooter, resolveTextFields } from './fields'
+import { mapPathToBounds, presetGeometry } from './geometry'
+import { axisScale, identity, type Linear, multiply, shapeLinear, shapeTransform } from './matrix'
+import { paint, stroke } from './paint'
+import { missingBox, renderImage, renderMedia } from './pictures'
+import { escapeXml, finite, linkUrl, n, transformNumber } from './safe'
+import { renderText } from './text'
+
+export type { SlideRenderOptions }
+
+export interface SlideRenderResult {
+  /** The SVG as text, which is sound XML. */
+  html: string
+  css: string
+  warnings: Diagnostic[]
+}
+
+/** For pages that hold slides in their own markup. */
+export const defaultPptCss =
+  '.slidor-slide{display:block;max-width:100%;max-height:100%;-webkit-user-select:text;user-select:text}.slidor-slide *{box-sizing:border-box}.slidor-slide a:focus{outline:2px solid #2563eb;outline-offset:2px}'
+
+// --- Which shapes ---
+
+const placeholderTypes = (shapes: readonly PptShape[]): number[] =>
+  shapes.flatMap(({ placeholder, children }) => [
+    ...(placeholder ? [placeholder.type] : []),
+    ...placeholderTypes(children ?? []),
+  ])
+
+/** What a master lends: everything but placeholders, of which only headers and footers show, where nobody has his own. */
+const lentShapes = (shapes: readonly PptShape[], covered: ReadonlySet<number>): PptShape[] =>
+  shapes
+    .filter(({ placeholder }) => !placeholder || (isHeaderFooter(placeholder.type) && !covered.has(placeholder.type)))
+    .map(shape => (shape.children ? { ...shape, children: lentShapes(shape.children, covered) } : shape))
+
+/** A slide's masters, nearest first; one that is missing or comes again ends them. */
+const masterChain = (presentation: PptPresentation, slide: PptSlide) => {
+  const masters: PptSlide[] = []
+  for (let next: PptSlide | undefined = slide; next; ) {
+    const id: number | undefined = next.masterId
+    next = id === undefined ? undefined : presentation.masters.find(master => master.id === id)
+    if (!next || masters.includes(next)) break
+    masters.push(next)
+  }
+  return masters
+}
+
+const composedShapes = (presentation: PptPresentation, slide: PptSlide, options: SlideRenderOptions) => {
+  if (options.includeMaster === false || slide.showMasterShapes === false) return slide.shapes
+  const covered = new Set(placeholderTypes(slide.shapes))
+  const layers = [slide.shapes]
+  for (const master of masterChain(presentation, slide)) {
+    layers.unshift(lentShapes(master.shapes, covered))
+    for (const type of placeholderTypes(master.shapes)) covered.add(type)
+    if (master.showMasterShapes === false) break
+  }
+  return layers.flat()
+}
+
+// --- One shape ---
+
+const sizeOf = ({ bounds }: PptShape) => ({
+  width: Math.max(0, finite(bounds.width)),
+  height: Math.max(0, finite(bounds.height)),
+})
+
+/** The shape's outline, filled and drawn, at this size. */
+const renderGeometry = (shape: PptShape, context: SlideRenderContext, width: number, height: number) => {
+  const fill = paint(shape.fill, context, { ...shape, bounds: { ...shape.bounds, width, height } })
+  const line = stroke(shape.line, context)
+  if (shape.path) {
+    const box = shape.pathBounds ?? { ...shape.bounds, x: 0, y: 0 }
+    return (shape.pathParts ?? [{ path: shape.path, noFill: false, noLine: false }])
+      .map(({ path, noFill, noLine }) => {
+        const d = escapeXml(mapPathToBounds(path, box, width, height))
+        return `<path d="${d}" ${noFill ? 'fill="none"' : fill} ${noLine ? 'stroke="none"' : line}/>`
+      })
+      .join('')
+  }
+  const { preset } = shape
+  const { properties } = shape.source
+  const { tag, attrs, supported, open } = presetGeometry(preset, width, height, properties)
+  const isAdjusted = Object.keys(properties).some(key => Number(key) >= 327 && Number(key) <= 336)
+  if (!supported) {
+    const message = `Shape preset ${preset} has no exact geometry and is shown with a bounding rectangle`
+    warn(context, 'PRESET_APPROXIMATED', message, { shapeId: shape.id })
+  } else if (preset !== 2 && isAdjusted) {
+    const message = `Shape preset ${preset} uses default geometry; source adjustment handles are retained but not evaluated`
+    warn(context, 'PRESET_ADJUSTMENT_UNSUPPORTED', message, { shapeId: shape.id })
+  }
+  return `<${tag} ${attrs} ${open ? 'fill="none"' : fill} ${line}/>`
+}
+
+/** The outline; lines and tiles keep their proportions in groups that stretch them. */
+const renderOutline = (shape: PptShape, context: SlideRenderContext, parent: Linear) => {
+  const { width, height } = sizeOf(shape)
+  const { fill, line, extrusion } = shape
+  const isTiled = fill.kind === 'image' && fill.imageStyle !== 'picture'
+  const scale = (line || isTiled) && !extrusion ? axisScale(shape, parent) : undefined
+  if (!scale || (scale.x === 1 && scale.y === 1)) return renderGeometry(shape, context, width, height)
+  const [wide, high] = [width * scale.x, height * scale.y]
+  if (!Number.isFinite(wide) || !Number.isFinite(high)) return renderGeometry(shape, context, width, height)
+  return atPhysicalSize(scale, renderGeometry(shape, context, wide, high))
+}
+
+/** Takes back what groups do to sizes, for markup that was laid out as large as it is on the slide. */
+const atPhysicalSize = ({ x, y }: { x: number; y: number }, markup: string) =>
+  x === 1 && y === 1
+    ? markup
+    : `<g transform="scale(${transformNumber(1 / x)} ${transformNumber(1 / y)})">${markup}</g>`
+
+interface ShapeText {
+  markup: string
+  /** The height of a shape that grows with its text. */
+  height: number
+}
+
+const renderShapeText = (
+  shape: PptShape,
+  text: PptTextFrame,
+  context: SlideRenderContext,
+  parent: Linear,
+): ShapeText => {
+  const { slide, options, date, warnings } = context
+  const { id: shapeId, placeholder } = shape
+  const { width, height } = sizeOf(shape)
+  const scale = axisScale(shape, parent)
+  if (!scale || !Number.isFinite(width * scale.x) || !Number.isFinite(height * scale.y)) {
+    const message = 'Text has a singular or non-finite ancestor transform and cannot be laid out in a physical frame'
+    warn(context, 'TEXT_TRANSFORM_DEGENERATE', message, { shapeId })
+    return { markup: '', height }
+  }
+  const frame = resolveTextFields(text, { slide, options, date, warnings, shapeId }, placeholder?.type)
+  let grown = height
+  const wide = width * scale.x
+  const markup = renderText(frame, wide, height * scale.y, slide.colorScheme, {
+    ...options,
+    warnings,
+    slideId: slide.id,
+    shapeId,
+    onLayout: layout => {
+      if (frame.autofit === 'resize') grown = layout.height / scale.y
+    },
+  })
+  // Text is never mirrored, whatever its shape and groups are.
+  const readable = scale.isMirrored
+    ? `<g transform="translate(${transformNumber(wide)} 0) scale(-1 1)">${markup}</g>`
+    : markup
+  return { markup: atPhysicalSize(scale, readable), height: grown }
+}
+
+const renderGroup = (shape: PptShape, context: SlideRenderContext, depth: number, parent: Linear) => {
+  const { width, height } = sizeOf(shape)
+  const inner = shape.groupBounds ?? { x: 0, y: 0, width, height }
+  const scaleX = inner.width ? width / inner.width : 1
+  const scaleY = inner.height ? height / inner.height : 1
+  const linear = multiply(multiply(parent, shapeLinear(shape)), [scaleX, 0, 0, scaleY])
+  const children = (shape.children ?? []).map(child => renderShape(child, context, depth + 1, linear)).join('')
+  const scale = `scale(${transformNumber(scaleX)} ${transformNumber(scaleY)})`
+  return `<g transform="${scale} translate(${transformNumber(-inner.x)} ${transformNumber(-inner.y)})">${children}</g>`
+}
+
+/** What a shape shows beneath its text. */
+const renderContent = (shape: PptShape, context: SlideRenderContext, parent: Linear) => {
+  if (shape.kind === 'unsupported') {
+    const { width, height } = sizeOf(shape)
+    return context.options.showUnsupported === false ? '' : missingBox(width, height, '#f8fafc', 'Unsupported element')
+  }
+  const isPictureFrame = shape.kind === 'image' && shape.preset === 75
+  const outline = isPictureFrame ? '' : renderOutline(shape, context, parent)
+  return outline + (shape.image || isPictureFrame ? renderImage(shape, context) : '')
+}
+
+const wrapLink = (hyperlink: string | undefined, markup: string) => {
+  const link = linkUrl(hyperlink)
+  if (!link) return markup
+  const leaves = link.startsWith('#') ? '' : ' target="_blank" rel="noopener noreferrer"'
+  return `<a href="${escapeXml(link)}"${leaves}>${markup}</a>`
+}
+
+/** Groups nested more deeply than any author would. */
+const deepestGroup = 64
+
+const renderShape = (original: PptShape, context: SlideRenderContext, depth = 0, parent: Linear = identity): string => {
+  if (original.hidden || depth > deepestGroup) return ''
+  if (!headerFooterVisible(original.placeholder?.type, context.slide)) return ''
+  let shape = original
+  let content: string
+  if (shape.kind === 'group') content = renderGroup(shape, context, depth, parent)
+  else {
+    const text = shape.text && renderShapeText(shape, shape.text, context, parent)
+    if (text && text.height !== sizeOf(shape).height) {
+      shape = { ...shape, bounds: { ...shape.bounds, height: text.height } }
+    }
+    content = renderContent(shape, context, parent) + (text?.markup ?? '') + renderMedia(shape, context)
+  }
+  const label = shape.name ? ` aria-label="${escapeXml(shape.name)}"` : ''
+  const group = `<g data-ppt-shape="${n(shape.id)}" transform="${shapeTransform(shape)}"${label}>${content}</g>`
+  const shadowed = shape.shadow ? renderShadow(shape, group, effectContext(context), parent) : group
+  const linked = wrapLink(shape.hyperlink, shadowed)
+  if (!context.animationTargets.has(shape.id)) return linked
+  return `<g data-ppt-animation="${n(shape.id)}" data-ppt-parent="${parent.map(transformNumber).join(' ')}">${linked}</g>`
+}
+
+// --- The slide ---
+
+/** The transitions that a slideshow plays, by type: those without a direction, and those with four. */
+const plainTransitions = new Set([0, 6, 23])
+const directedTransitions = new Set([4, 7, 10, 20])
+
+const checkTransition = ({ type, direction = 0, soundEnabled }: PptTransition, context: SlideRenderContext) => {
+  const isPlayed =
+    type === 255 ||
+    (plainTransitions.has(type) && direction === 0) ||
+    (directedTransitions.has(type) && [0, 1, 2, 3].includes(direction))
+  if (!isPlayed) {
+    const message =
+      'This transition variant has no playback implementation and changes slides without the source effect'
+    warn(context, 'TRANSITION_EFFECT_UNSUPPORTED', message, { details: { type, direction } })
+  }
+  if (soundEnabled) {
+    const message = 'Transition sound commands are retained but are not played automatically'
+    warn(context, 'TRANSITION_SOUND_MANUAL', message)
+  }
+}
+
+/** What the reader noted of the slide, of its masters, and of nothing in particular. */
+const relatedDiagnostics = (presentation: PptPresentation, slide: PptSlide) => {
+  const masters = masterChain(presentation, slide)
+  const related = new Set([slide, ...masters].flatMap(({ id, masterId }) => [id, masterId]))
+  return presentation.diagnostics.filter(({ slideId }) => slideId === undefined || related.has(slideId))
+}
+
+/**
+ * Draws the slide at `index`. Throws a `PptError` when there is none (SLIDE_INDEX) or it has no size (SLIDE_SIZE); all
+ * else that is wrong with it becomes a warning.
+ */
+export const renderSlide = (
+  presentation: PptPresentation,
+  index: number,
+  options: SlideRenderOptions = {},
+): SlideRenderResult => {
+  const slide: PptSlide | undefined = Number.isInteger(index) ? presentation.slides[index] : undefined
+  if (!slide) throw new PptError('SLIDE_INDEX', `Slide index ${index} is outside the presentation`)
+  const { width, height } = slide.size
+  if (!(finite(width) > 0 && finite(height) > 0)) {
+    throw new PptError('SLIDE_SIZE', 'Slide size must be finite and positive')
+  }
+  const context = createRenderContext(presentation, index, options)
+  if (slide.transition) checkTransition(slide.transition, context)
+  const background = `<rect x="0" y="0" width="${n(width)}" height="${n(height)}" ${paint(slide.background, context)}/>`
+  const shapes = composedShapes(presentation, slide, options)
+    .map(shape => renderShape(shape, context))
+    .join('')
+  const size = `width="${n(width)}" height="${n(height)}" viewBox="0 0 ${n(width)} ${n(height)}"`
+  const className = options.className ? ` ${escapeXml(options.className)}` : ''
+  const label = escapeXml(slide.name ?? `Slide ${index + 1}`)
+  const html = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" class="slidor-slide${className}" role="img" aria-label="${label}" ${size} preserveAspectRatio="xMidYMid meet"><defs>${context.defs.join('')}</defs>${background}${shapes}</svg>`
+  return { html, css: defaultPptCss, warnings: [...relatedDiagnostics(presentation, slide), ...context.warnings] }
+}
+
+/** The markup of `renderSlide` alone. */
+export const renderSlideSvg = (presentation: PptPresentation, index: number, options?: SlideRenderOptions) =>
+  renderSlide(presentation, index, options).html
