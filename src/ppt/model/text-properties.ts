@@ -4,8 +4,9 @@
 import { PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { colorRefToCss } from '../../codecs/pictures/metafiles/vector-svg'
+import { entryOf } from './numbered'
 import { Cursor, type PptTextContext, warn } from './text-reader'
-import type { PptBullet, PptCharacterStyle, PptFont, PptParagraphStyle, PptTabStop } from './types'
+import type { PptBullet, PptCharacterStyle, PptParagraphStyle, PptTabStop } from './types'
 
 /** Pixels of the units in which PowerPoint places things, 576 to the inch. */
 const fromMasterUnits = (value: number) => value / 6
@@ -14,16 +15,7 @@ const fromPoints = (value: number) => (value * 4) / 3
 
 const hex = (value: number) => `0x${(value >>> 0).toString(16)}`
 
-const namesById = new WeakMap<readonly PptFont[], Map<number, string>>()
-
-export const fontName = (id: number, { fonts }: PptTextContext) => {
-  let names = namesById.get(fonts)
-  if (!names) {
-    names = new Map([...fonts].reverse().map(font => [font.id, font.name]))
-    namesById.set(fonts, names)
-  }
-  return names.get(id)
-}
+export const fontName = (id: number, { fonts }: PptTextContext) => entryOf(fonts, id)?.name
 
 // --- Characters ---
 

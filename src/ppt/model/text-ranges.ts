@@ -3,7 +3,7 @@
 import { decodeUtf16Units } from '../../codecs/binary/binary'
 import { PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
-import { interactionHref } from './interactions'
+import { InteractiveInfo, InteractiveInfoAtom, interactionHref, onClick } from './interactions'
 import { Cursor, failure, type PptTextContext, readRanges, type TextRange, warn } from './text-reader'
 import type { PptCharacterStyle, PptTextField } from './types'
 
@@ -90,12 +90,7 @@ export const parseFields = (records: readonly PptRecord[], text: string, context
 
 // --- Links ---
 
-const InteractiveInfo = 0x0ff2
-const InteractiveInfoAtom = 0x0ff3
 const TxInteractiveInfoAtom = 0x0fdf
-
-/** Both kinds of record exist for the click, which is 0, and for the pointer that passes over. */
-const onClick = 0
 
 export interface HyperlinkRange extends TextRange {
   href: string
