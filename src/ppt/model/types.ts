@@ -151,7 +151,9 @@ export interface PptShape {
     recordType: number
     shapeType: number
     /** Effective property values by their number as decimal text, plus "fspFlags" and "hasAnchor". */
-    properties: Record<string, number | boolean>
+    properties: Record<string, number>
+    /** Those of a shadow that isn't shown as it is meant. */
+    unsupportedProperties?: number[]
   }
   /** A group's own coordinates, and its members. */
   groupBounds?: PptBounds

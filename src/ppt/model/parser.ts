@@ -1,0 +1,213 @@
+// Reads PowerPoint 97–2003 files (MS-PPT in MS-CFB) into plain data.
+
+import { type BinaryInput, toUint8Array } from '../../codecs/binary/binary'
+import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import { parsePictures } from '../../codecs/office-art/picture-store'
+import { childrenOf, type PptRecord, type RecordContext, readRecord } from '../../codecs/office-art/records'
+import { CompoundFile } from '../../codecs/packages/compound-file'
+import { createAssetStore } from './assets'
+import { createExtrasCollector } from './collected-extras'
+import { DEFAULT_LIMITS, RT } from './constants'
+import { readDocumentProperties } from './document-properties'
+import { decryptPptStreams } from './encryption'
+import { parseDocumentExtras } from './extras'
+import { parseHeaderFooter } from './headers-footers'
+import { defaultColors, readDocumentSettings } from './page-settings'
+import { createPageReader } from './pages'
+import { readPersistDirectory, slideReferences } from './persist-directory'
+import { readDrawingDefaults } from './shape-properties'
+import type { PptTextContext } from './text-reader'
+import { parseDefaultTextStyle, parseFonts, parseMasterTextStyles } from './text-styles'
+import type { PptAsset, PptLimits, PptParseOptions, PptPresentation } from './types'
+
+export const VERSION = '1.0.2'
+
+/** The limits that hold with these options. Throws a PptError for one that isn't a whole number above 0. */
+export const validateLimits = ({ limits }: PptParseOptions): PptLimits => {
+  const merged = { ...DEFAULT_LIMITS, ...limits }
+  for (const [key, value] of Object.entries(merged)) {
+    if (!Number.isSafeInteger(value) || value <= 0) {
+      throw new PptError('INVALID_LIMIT', `Invalid parse limit ${key}`)
+    }
+  }
+  return merged
+}
+
+/** A stream that a presentation can do without, also where it is damaged. */
+const readOptionalStream = (file: CompoundFile, name: string, diagnostics: Diagnostic[]) => {
+  try {
+    return file.getStream(name)
+  } catch (error) {
+    if (!(error instanceof PptError)) throw error
+    const { code, message } = error
+    diagnostics.push({ code, severity: 'warning', message, details: { stream: name } })
+    return undefined
+  }
+}
+
+const openStreams = (
+  file: CompoundFile,
+  password: string | undefined,
+  limits: PptLimits,
+  diagnostics: Diagnostic[],
+) => {
+  const decrypted = decryptPptStreams(file, password, limits, diagnostics)
+  const document = decrypted?.document ?? file.getStream('PowerPoint Document')
+  const currentUser = decrypted?.currentUser ?? file.getStream('Current User')
+  if (!document || !currentUser) {
+    throw new PptError('NOT_PPT', 'Required PowerPoint Document or Current User stream is missing')
+  }
+  const pictures = decrypted?.pictures ?? readOptionalStream(file, 'Pictures', diagnostics) ?? new Uint8Array()
+  return { document, currentUser, pictures }
+}
+
+/** Lets every asset own its bytes, so that they can be moved to another thread. */
+const ownBytes = (asset: PptAsset) => {
+  const { bytes } = asset
+  if (bytes.length !== bytes.buffer.byteLength) asset.bytes = bytes.slice()
+}
+
+/**
+ * Reads a presentation. Throws a PptError when it is none, is locked, or is damaged beyond what can be left out; other
+ * damage is told in `diagnostics`. The input must not change meanwhile.
+ */
+export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): PptPresentation => {
+  const started = performance.now()
+  const inputBytes = toUint8Array(input)
+  const limits = validateLimits(options)
+  const diagnostics: Diagnostic[] = []
+  if (inputBytes[0] === 0x50 && inputBytes[1] === 0x4b) {
+    throw new PptError(
+      'UNSUPPORTED_PPTX',
+      'This parser handles binary .ppt files. Use a separate OOXML parser for .pptx.',
+    )
+  }
+  const file = new CompoundFile(inputBytes, limits, diagnostics, options.strict)
+  const { document: bytes, currentUser, pictures } = openStreams(file, options.password, limits, diagnostics)
+
+  const records: RecordContext = { bytes, limits, diagnostics, count: 0, strict: options.strict }
+  const directory = readPersistDirectory(bytes, currentUser, records)
+  const persisted = new Map<number, PptRecord>()
+  const findPersisted = (id: number) => {
+    const known = persisted.get(id)
+    const offset = directory.objects.get(id)
+    if (known || offset === undefined) return known
+    const record = readRecord(records, offset)
+    persisted.set(id, record)
+    return record
+  }
+  const readPersisted = (id: number) => {
+    const record = findPersisted(id)
+    if (!record) throw new PptError('PERSIST_MISSING', `Persist object ${id} is missing`)
+    return record
+  }
+
+  const document = readPersisted(directory.documentId)
+  const settings = readDocumentSettings(document, bytes, diagnostics)
+  const { children } = document
+  const headersFooters = {
+    slides: parseHeaderFooter(children, { bytes, limits, diagnostics }, 3),
+    notes: parseHeaderFooter(children, { bytes, limits, diagnostics }, 4),
+  }
+  const lists = childrenOf(document, RT.SlideListWithText)
+  const [slideList, masterList, notesList] = [0, 1, 2].map(instance =>
+    slideReferences(
+      lists.find(list => list.instance === instance),
+      bytes,
+    ),
+  )
+  if ([slideList, masterList, notesList].some(({ length }) => length > limits.maxSlides)) {
+    throw new PptError('LIMIT_SLIDES', 'Presentation exceeds the slide count limit')
+  }
+
+  const drawingGroup = children.find(({ type }) => type === RT.PPDrawingGroup)
+  const store = parsePictures(drawingGroup, bytes, pictures, diagnostics, limits)
+  const assets = createAssetStore(limits.maxAssetBytes)
+  assets.add(store.assets)
+  const collector = createExtrasCollector({
+    limits,
+    diagnostics,
+    records,
+    assets,
+    slides: slideList,
+    findPersisted,
+  })
+  collector.add(parseDocumentExtras(children, bytes, collector.remainingLimits(), diagnostics))
+
+  const environment = children.find(({ type }) => type === RT.Environment)?.children ?? []
+  const textContext: PptTextContext = {
+    bytes,
+    fonts: parseFonts(children, bytes),
+    colors: defaultColors,
+    diagnostics,
+    limits,
+    hyperlinkTargets: collector.hyperlinkTargets,
+  }
+  textContext.defaultStyle = parseDefaultTextStyle(environment, textContext)
+  textContext.masterStyles = parseMasterTextStyles(environment, textContext)
+
+  const shapeCount = { value: 0 }
+  const pages = createPageReader({
+    settings,
+    readPersisted,
+    collector,
+    textContext,
+    drawingContext: {
+      limits,
+      records,
+      assets,
+      pictureIds: store.pictureIds,
+      inlineProblems: new Map(),
+      shapeCount,
+      drawingDefaults: readDrawingDefaults(drawingGroup, records),
+      shapeBlocks: new WeakMap(),
+    },
+    headersFooters,
+  })
+  const masters = pages.readMasters(masterList)
+  const { notesMasterId } = settings
+  if (directory.objects.has(notesMasterId)) pages.readNotesMaster(notesMasterId)
+  else if (notesMasterId) {
+    diagnostics.push({
+      code: 'NOTES_MASTER_MISSING',
+      severity: 'warning',
+      message: 'The notes master persist ID is missing',
+      details: { persistId: notesMasterId },
+    })
+  }
+  notesList.forEach(pages.readNotes)
+  const slides = slideList.map(pages.readSlide)
+  if (!slides.length) {
+    const message = 'The current document slide list is empty.'
+    diagnostics.push({ code: 'EMPTY_PRESENTATION', severity: 'info', message })
+  }
+  assets.list.forEach(ownBytes)
+
+  const { size, firstSlideNumber, omitTitlePlace } = settings
+  return {
+    format: 'ppt',
+    version: VERSION,
+    size,
+    slides,
+    masters,
+    fonts: [...textContext.fonts],
+    assets: [...assets.list],
+    extras: collector.extras,
+    diagnostics,
+    metadata: {
+      ...readDocumentProperties(readOptionalStream(file, '\u0005SummaryInformation', diagnostics)),
+      firstSlideNumber,
+      omitTitlePlace,
+      slideCount: slides.length,
+      source: 'Microsoft PowerPoint 97–2003 binary format ([MS-PPT])',
+    },
+    stats: {
+      inputBytes: inputBytes.length,
+      streamBytes: bytes.length + pictures.length,
+      recordCount: records.count,
+      shapeCount: shapeCount.value,
+      parseTimeMs: performance.now() - started,
+      assetBytes: limits.maxAssetBytes - assets.remaining(),
+    },
+  }
+}
