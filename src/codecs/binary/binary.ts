@@ -98,6 +98,10 @@ export class BinaryReader {
     return this.u32(offset) + this.u32(offset + 4) * 2 ** 32
   }
 
+  f64(offset: number) {
+    return this.ensure(offset, 8) ? this.view.getFloat64(offset, true) : 0
+  }
+
   slice(offset: number, length: number) {
     return this.ensure(offset, length) ? this.bytes.subarray(offset, offset + length) : this.bytes.subarray(0, 0)
   }

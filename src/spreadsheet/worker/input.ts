@@ -34,7 +34,7 @@ const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hi
 const startsWith = (bytes: Uint8Array, ...signature: number[]) =>
   signature.every((byte, index) => bytes[index] === byte)
 
-const isCompoundFile = (bytes: Uint8Array) => startsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0)
+export const isCompoundFile = (bytes: Uint8Array) => startsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0)
 export const isZipPackage = (bytes: Uint8Array) => startsWith(bytes, 0x50, 0x4b, 3, 4)
 /** The first record of a workbook from before there were packages. */
 const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1]!)

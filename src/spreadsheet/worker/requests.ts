@@ -18,6 +18,7 @@ import { type SearchSettings, searchWorkbook } from './search'
 import type { Sheet } from './sheet'
 import type { SheetEntry, Workbook } from './workbook'
 import { buildSheetPage, buildSheetStructure } from './worksheet-page'
+import { openXlsWorkbook } from './xls/workbook'
 
 /** What the parser keeps between requests. */
 export interface SpreadsheetParserContext {
@@ -43,8 +44,8 @@ const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'w
   if (input.kind === 'text') {
     return input.isMarkup ? readLibraryWorkbook(input.data, 'string') : workbookOf([readDelimitedText(input.data)])
   }
-  const ooxml = isZipPackage(new Uint8Array(data)) ? await openOoxmlWorkbook(data) : undefined
-  return ooxml ?? readLibraryWorkbook(data, 'array')
+  const own = isZipPackage(new Uint8Array(data)) ? await openOoxmlWorkbook(data) : openXlsWorkbook(data)
+  return own ?? readLibraryWorkbook(data, 'array')
 }
 
 const knownBounds = new WeakMap<Sheet, WorksheetDisplayBounds>()

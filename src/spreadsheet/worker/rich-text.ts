@@ -1,8 +1,9 @@
 import type { RichTextRun } from '../protocol'
-import { type ColorTables, INDEXED_PALETTE, readColor, resolveCellColor } from './colors'
+import { type ColorTables, INDEXED_PALETTE, resolveCellColor } from './colors'
 import { unescapeCharacters } from './shared-strings'
 import type { CellRecord } from './sheet'
-import { childOf, elementsOf, numberAttribute, parseXml, readVal, textOf, type XmlElement } from './xml'
+import { type FontRecord, readFont } from './styles'
+import { childOf, elementsOf, parseXml, textOf, type XmlElement } from './xml'
 
 const maxLength = 1_000_000
 const maxRuns = 10_000
@@ -10,32 +11,30 @@ const maxRuns = 10_000
 /** Where the font of an old check box is missing, these have the character. */
 const symbolFonts = '"Segoe UI Symbol", "Apple Symbols", "Noto Sans Symbols 2", sans-serif'
 
-const isOn = (element: XmlElement | undefined) =>
-  element !== undefined && !/^(?:0|false|off|none)$/i.test(readVal(element) ?? '')
+/** A part of a text as the view shows it in its font. */
+export const createRichTextRun = (text: string, font: FontRecord): RichTextRun => {
+  const { name, sz = 0, vertAlign } = font
+  const isBoxes = name?.trim().toLowerCase() === 'wingdings 2' && text.includes('£')
+  const color = resolveCellColor(font.color)
+  return {
+    text: isBoxes ? text.replace(/£/g, '☐') : text,
+    ...(name && { fontFamily: isBoxes ? symbolFonts : name }),
+    ...(sz > 0 && { fontSize: (sz * 96) / 72 }),
+    ...(color && { color }),
+    ...(font.bold && { bold: true }),
+    ...(font.italic && { italic: true }),
+    ...(font.underline && { underline: true }),
+    ...(font.strike && { strike: true }),
+    ...((vertAlign === 'superscript' || vertAlign === 'subscript') && {
+      verticalAlign: vertAlign === 'subscript' ? 'sub' : 'super',
+    }),
+  }
+}
 
 const readRichTextRun = (run: XmlElement, colors: ColorTables): RichTextRun | undefined => {
   const text = unescapeCharacters(textOf(childOf(run, 't')))
-  if (!text) return undefined
   const properties = childOf(run, 'rPr')
-  const child = (name: string) => childOf(properties, name)
-  const font = readVal(child('rFont'))
-  const isBoxes = font?.trim().toLowerCase() === 'wingdings 2' && text.includes('£')
-  const size = numberAttribute(child('sz'), 'val') ?? 0
-  const color = resolveCellColor(readColor(child('color'), colors))
-  const align = readVal(child('vertAlign'))
-  return {
-    text: isBoxes ? text.replace(/£/g, '☐') : text,
-    ...(font && { fontFamily: isBoxes ? symbolFonts : font }),
-    ...(size > 0 && { fontSize: (size * 96) / 72 }),
-    ...(color && { color }),
-    ...(isOn(child('b')) && { bold: true }),
-    ...(isOn(child('i')) && { italic: true }),
-    ...(isOn(child('u')) && { underline: true }),
-    ...(isOn(child('strike')) && { strike: true }),
-    ...((align === 'superscript' || align === 'subscript') && {
-      verticalAlign: align === 'subscript' ? 'sub' : 'super',
-    }),
-  }
+  return text ? createRichTextRun(text, properties ? readFont(properties, colors) : {}) : undefined
 }
 
 /** Reads the runs of a text's markup; a text that can't be read this way has none and shows plainly. */

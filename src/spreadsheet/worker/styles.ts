@@ -83,7 +83,7 @@ const isOn = (element: XmlElement | undefined) => element && !/^(?:0|false|off|n
 const compact = <Value extends object>(record: Value): Value =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Value
 
-const readFont = (font: XmlElement, colors: ColorTables): FontRecord => {
+export const readFont = (font: XmlElement, colors: ColorTables): FontRecord => {
   const child = (name: string) => childOf(font, name)
   const color = child('color')
   return compact({

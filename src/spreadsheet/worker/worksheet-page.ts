@@ -83,7 +83,7 @@ const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
   }
   return (row: number, column: number, cell: CellRecord | undefined, around: CellStyle | undefined) => {
     const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around), cell?.t) ?? {}
-    const richText = cell?.r ? readRichText(cell) : undefined
+    const richText = cell?.richText ?? (cell?.r ? readRichText(cell) : undefined)
     if (richText) return { ...format, style: format?.style ?? {}, richText }
     return showsEmpty || cellDisplayText(cell) ? format : undefined
   }

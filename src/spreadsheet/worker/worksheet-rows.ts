@@ -154,7 +154,7 @@ export const readWorksheetRows = (
         continue
       }
       const record: SheetRow = { cells: (cells = []) }
-      if (tag.includes('customFormat="1"')) record.style = context.styleOf(Number(rowAttribute(tag, 's')))
+      if (/customFormat="(?:1|true)"/.test(tag)) record.style = context.styleOf(Number(rowAttribute(tag, 's')))
       rows.set(row, record)
     } else if (kind === letterC && xml.charCodeAt(name + 1) <= greaterThan) {
       const tag = readCellTag(xml, name, tagEnd)

@@ -1,0 +1,154 @@
+// Workbooks of the years 1997 to 2003 (MS-XLS, version 8 of the format).
+import { BinaryReader } from '../../../codecs/binary/binary'
+import { openWordCompoundFile } from '../../../codecs/packages/tolerant-compound-file'
+import { openZip } from '../../../codecs/packages/zip'
+import type { CellStyle } from '../cell-style'
+import { readThemeColors } from '../colors'
+import { isCompoundFile, SpreadsheetError } from '../input'
+import type { Sheet } from '../sheet'
+import type { SheetEntry, Workbook } from '../workbook'
+import { findElement, parseXml } from '../xml'
+import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, toRgb } from './cell-styles'
+import type { CellContext } from './cells'
+import { applyXfExtProps, readLegacyCellXf, readLegacyFont, readXfExtProps } from './fonts-and-formats'
+import { createCursor, joinBytes, type RecordCursor, recordTypes, toNextRecord } from './records'
+import { peekXlsSize, readXlsSheet } from './sheet'
+import { createSharedStrings, readText } from './strings'
+
+const version8 = 0x600
+
+/** The theme of programs from 2007 on. Files that use it only name its version, and older ones mean it too. */
+const usualTheme = 'FFFFFF 000000 EEECE1 1F497D 4F81BD C0504D 9BBB59 8064A2 4BACC6 F79646 0000FF 800080'.split(' ')
+const usualThemeVersion = 124226
+const maxThemeSize = 4 * 1024 * 1024
+
+/** The stream of records: a file of its own, or the one in a compound file. Objects in it may bring workbooks too. */
+const findStream = (bytes: Uint8Array) => {
+  if (!isCompoundFile(bytes)) return bytes
+  try {
+    const file = openWordCompoundFile(bytes)
+    const entry = file.listChildren(file.root).find(({ name }) => name.toLowerCase() === 'workbook')
+    return entry && file.getStream(entry)
+  } catch {
+    // The other reader of workbooks says what is wrong, or may still make something of it.
+    return undefined
+  }
+}
+
+/** The record at the cursor with those that continue it, each without its head. */
+const joinTheme = (cursor: RecordCursor) => {
+  const pieces: Uint8Array[] = []
+  do pieces.push(cursor.stream.slice(cursor.start + 12, cursor.end - cursor.start - 12))
+  while (cursor.stream.u16(cursor.end) === recordTypes.ContinueFrt12 && toNextRecord(cursor))
+  return joinBytes(pieces)
+}
+
+const readTheme = (cursor: RecordCursor): readonly string[] => {
+  if (cursor.stream.u32(cursor.start + 12) === usualThemeVersion) return usualTheme
+  try {
+    const archive = openZip(joinTheme(cursor).subarray(4))
+    const theme = parseXml(archive.text('theme/theme/theme1.xml', maxThemeSize) ?? '')
+    return readThemeColors(findElement(theme, 'clrScheme'))
+  } catch (error) {
+    console.warn('[paxel] The theme of the workbook could not be read; its usual colours are shown.', error)
+    return usualTheme
+  }
+}
+
+const readPalette = (stream: BinaryReader, start: number) =>
+  stream.array(start + 2, Math.min(stream.u16(start), 56), 'u32').map(toRgb)
+
+interface ListedSheet {
+  name: string
+  hidden: boolean
+  /** Where its records begin. */
+  offset: number
+}
+
+/** What stands before the sheets: all that they share. */
+const readGlobals = (stream: BinaryReader) => {
+  const tables: LegacyFormatTables = { fonts: [], xfs: [], palette: [], theme: usualTheme }
+  const formats = new Map<number, string>()
+  const sheets: ListedSheet[] = []
+  let date1904 = false
+  let strings: RecordCursor | undefined
+  const cursor = createCursor(stream, 0)
+  while (toNextRecord(cursor) && cursor.type !== recordTypes.EOF) {
+    const { type, start, end } = cursor
+    switch (type) {
+      case recordTypes.FilePass:
+        throw new SpreadsheetError('encrypted', 'The workbook is encrypted.')
+      case recordTypes.Date1904:
+        date1904 = stream.u16(start) === 1
+        break
+      case recordTypes.Font:
+        tables.fonts.push(readLegacyFont(stream, start, end - start))
+        break
+      case recordTypes.Format:
+        formats.set(stream.u16(start), readText({ ...cursor, start: start + 2 }, 2))
+        break
+      case recordTypes.XF:
+        tables.xfs.push({
+          ifnt: stream.u16(start),
+          numFmtId: stream.u16(start + 2),
+          data: readLegacyCellXf(stream, start + 6),
+        })
+        break
+      case recordTypes.XFExt:
+        applyXfExtProps(tables.xfs[stream.u16(start + 14)], readXfExtProps(stream, start, end))
+        break
+      case recordTypes.Palette:
+        tables.palette = readPalette(stream, start)
+        break
+      case recordTypes.Theme:
+        tables.theme = readTheme(cursor)
+        break
+      case recordTypes.SST:
+        strings = { ...cursor }
+        break
+      case recordTypes.BoundSheet:
+        sheets.push({
+          name: readText({ ...cursor, start: start + 6 }, 1),
+          hidden: (stream.u8(start + 4) & 3) > 0,
+          offset: stream.u32(start),
+        })
+    }
+  }
+  return { tables, formats, sheets, date1904, strings }
+}
+
+/** Opens a workbook of version 8; nothing for older ones and for files that are none. */
+export const openXlsWorkbook = (data: ArrayBuffer): Workbook | undefined => {
+  const bytes = findStream(new Uint8Array(data))
+  if (!bytes) return undefined
+  const stream = new BinaryReader(bytes)
+  if (stream.u16(0) !== recordTypes.BOF || stream.u16(4) !== version8) return undefined
+  const { tables, formats, sheets, date1904, strings } = readGlobals(stream)
+
+  const styles: (CellStyle | undefined)[] = []
+  const context: CellContext = {
+    stringAt: strings ? createSharedStrings(strings, index => legacyFontStyle(tables, index)) : () => ({ text: '' }),
+    styleOf(format) {
+      const xf = tables.xfs[format]
+      return xf && (styles[format] ??= legacyCellStyle(xf, tables))
+    },
+    formatOf: id => formats.get(id) ?? id,
+    date1904,
+  }
+  const createEntry = (listed: ListedSheet): SheetEntry => {
+    const { name, hidden, offset } = listed
+    const end = Math.min(stream.length, ...sheets.map(other => other.offset).filter(other => other > offset))
+    let sheet: Sheet | undefined
+    const open = async () => (sheet ??= readXlsSheet(listed, stream, context))
+    return {
+      name,
+      hidden,
+      size: end - offset,
+      peekSize: () => peekXlsSize(stream, offset),
+      open,
+      finish: open,
+      styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
+    }
+  }
+  return { sheets: sheets.map(createEntry) }
+}

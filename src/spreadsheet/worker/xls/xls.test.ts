@@ -1,0 +1,147 @@
+import { expect, test, vi } from 'vitest'
+import { compoundFile } from '../../../codecs/packages/test-compound-file'
+import type { PageReplyPayload } from '../../protocol'
+import { applyTint } from '../colors'
+import { createSpreadsheetParserContext, parseSpreadsheetSheet, parseSpreadsheetWorkbook } from '../requests'
+import { cellFormat, createXlsFile, f64, font, join, record, text, u8, u16, u32 } from './test-xls'
+
+const open = async (file: ArrayBuffer) => {
+  const context = createSpreadsheetParserContext()
+  const [reply] = await parseSpreadsheetWorkbook(context, file, { fileType: 'xls' })
+  return {
+    reply: reply!,
+    async readPage(request: object = {}) {
+      const [page] = await parseSpreadsheetSheet(context, { sheet: 0, ...request })
+      return (page!.payload as PageReplyPayload).sheetData
+    },
+  }
+}
+
+const readPage = async (file: ArrayBuffer) => (await open(file)).readPage()
+
+const usual = [font(), cellFormat()]
+const number = (row: number, column: number, value: number, format = 0) =>
+  record('Number', u16(row, column, format), f64(value))
+
+test('every kind of cell shows its value', async () => {
+  const stored = (...value: number[]) => [u8(...value), u16(0xffff), new Uint8Array(6)]
+  const strings = record('SST', u32(2, 2), text('first'), u16(6), u8(0), u8(0x61, 0x62))
+  const page = await readPage(
+    createXlsFile(
+      [
+        {
+          records: [
+            number(0, 0, 1.5),
+            record('RK', u16(0, 1, 0), u32((1234 << 2) | 3)),
+            record('MulRk', u16(0, 2), u16(0), u32((-5 << 2) | 2), u16(0), u32(0x3ff00000), u16(3)),
+            record('BoolErr', u16(0, 4, 0), u8(1, 0)),
+            record('BoolErr', u16(0, 5, 0), u8(42, 1)),
+            record('LabelSst', u16(1, 0, 0), u32(0)),
+            record('LabelSst', u16(1, 1, 0), u32(1)),
+            record('Label', u16(1, 2, 0), text('own')),
+            record('Formula', u16(2, 0, 0), f64(7), new Uint8Array(6)),
+            record('Formula', u16(2, 1, 0), stored(0, 0, 0, 0, 0, 0)),
+            record('ShrFmla', new Uint8Array(8)),
+            record('String', u16(4), u8(0), u8(0x6c, 0x6f)),
+            record('Continue', u8(1), u16(0x6e, 0x67)),
+            record('Formula', u16(2, 2, 0), stored(1, 0, 1, 0, 0, 0)),
+            record('Formula', u16(2, 3, 0), stored(2, 0, 7, 0, 0, 0)),
+            // A chart in the sheet has numbers of its own.
+            record('BOF', u16(0x600, 0x20)),
+            number(0, 0, 99),
+            record('EOF'),
+            number(3, 0, 45322, 1),
+          ],
+        },
+      ],
+      usual,
+      cellFormat({ number: 14 }),
+      strings,
+      // Where a string goes on in a further record, its letters may take more bytes than before.
+      record('Continue', u8(1), u16(0x63, 0x4e00, 0x64, 0x65)),
+    ),
+  )
+  expect(page.data).toEqual([
+    ['1.5', '12.34', '-5', '1', 'TRUE', '#N/A'],
+    ['first', 'abc一de', 'own'],
+    ['7', 'long', 'TRUE', '#DIV/0!'],
+    ['1/31/2024'],
+  ])
+})
+
+test('cells, rows and columns look as their formats say', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const borders = 2 | (2 << 12) | (64 << 16)
+  const solid = 1 << 26
+  const themeColor = (type: number, theme: number, tint: number) => [u16(type, 20, 3, tint), u32(theme, 0, 0)]
+  const stream = createXlsFile(
+    [
+      {
+        records: [
+          record('DefaultRowHeight', u16(0, 300)),
+          record('ColInfo', u16(0, 0, 20 * 256, 0, 0)),
+          record('ColInfo', u16(1, 1, 10 * 256, 3, 0)),
+          record('Dimensions', u32(0, 4), u16(0, 4, 0)),
+          record('Row', u16(0, 0, 4, 0x8000 | 600, 0, 0, 0x100, 15)),
+          record('Row', u16(1, 0, 4, 255, 0, 0, 0x180, 2)),
+          record('Row', u16(3, 0, 4, 255, 0, 0, 0x120, 15)),
+          number(0, 0, 1, 1),
+          record('Blank', u16(0, 2, 2)),
+          number(1, 2, 3, 4),
+          record('MergeCells', u16(1, 2, 3, 0, 0)),
+          record('Window2', u16(0x6b4)),
+        ],
+      },
+    ],
+    [font(), font(), font(), font(), font({ size: 12, bold: true, color: 10, name: 'Tahoma' })],
+    record('Palette', u16(3), u32(0, 0xffffff, 0x332211)),
+    record('Theme', new Uint8Array(12), u32(1), u8(1, 2, 3)),
+    cellFormat(),
+    // Right-aligned and wrapped at the top, its parent centred, in the fifth font.
+    cellFormat({ font: 5, look: [3 | 8, borders, 0, 0x20c0] }),
+    cellFormat({ look: [0x20, 0, solid, 0x208d] }),
+    cellFormat({ look: [0x22, 0, solid, 0x208c] }),
+    cellFormat({ look: [0x20, 0, 0, 0x20c0] }),
+    record('XFExt', new Uint8Array(14), u16(4, 0, 2), themeColor(13, 4, 0x3fff), u16(15, 6, 20)),
+  )
+  const inContainer = compoundFile({ workbook: new Uint8Array(stream), 'MBD1/Workbook': join(new Uint8Array(9)) })
+  const page = await readPage(inContainer.buffer as ArrayBuffer)
+  expect(page.cell['0-0']).toEqual({
+    className: 'htRight htTop htWrap',
+    style: {
+      color: '#112233',
+      fontFamily: 'Tahoma',
+      fontSize: '16px',
+      fontWeight: 'bold',
+      borderLeftWidth: '2px',
+      borderLeftStyle: 'solid',
+      borderLeftColor: '#000000',
+      borderBottomWidth: '2px',
+      borderBottomStyle: 'solid',
+      borderBottomColor: '#000000',
+    },
+  })
+  const fills = [0, 1, 2, 3].map(row =>
+    [0, 1, 2, 3].map(column => page.cell[`${row}-${column}`]?.style.backgroundColor),
+  )
+  const [column, row] = ['#0000FF', '#FFFF00']
+  expect(fills).toEqual([
+    [undefined, column, row, undefined],
+    [row, row, undefined, row],
+    [undefined, column, undefined, undefined],
+    [undefined, column, undefined, undefined],
+  ])
+  expect(page.cell['1-2']!.style).toMatchObject({ indent: 20, color: `#${applyTint('4F81BD', 0.5)}` })
+  expect(page.structure).toMatchObject({
+    colWidths: [140, 70, 24, undefined],
+    rowHeights: new Float32Array([40, 17, 20, 0]),
+    hidesGridLines: true,
+    merge: [{ row: 2, col: 0, rowspan: 2, colspan: 1 }],
+  })
+  expect(warn).toHaveBeenCalledOnce()
+})
+
+test('an encrypted workbook says so', async () => {
+  const { reply } = await open(createXlsFile([{ records: [] }], record('FilePass', new Uint8Array(54))))
+  expect(reply).toMatchObject({ type: 'parseError', payload: { reason: 'encrypted' } })
+})
