@@ -12,6 +12,8 @@ import { paint, stroke } from './paint'
 import { missingBox, renderImage, renderMedia } from './pictures'
 import { escapeXml, finite, linkUrl, n, transformNumber } from './safe'
 import { renderText } from './text'
+import { renderExtrusion } from './three-d'
+import { renderWordArt } from './wordart'
 
 export type { SlideRenderOptions }
 
@@ -173,10 +175,17 @@ const renderContent = (shape: PptShape, context: SlideRenderContext, parent: Lin
     const { width, height } = sizeOf(shape)
     return context.options.showUnsupported === false ? '' : missingBox(width, height, '#f8fafc', 'Unsupported element')
   }
-  const isPictureFrame = shape.kind === 'image' && shape.preset === 75
-  const outline = isPictureFrame ? '' : renderOutline(shape, context, parent)
-  return outline + (shape.image || isPictureFrame ? renderImage(shape, context) : '')
+  if (shape.kind === 'image' && shape.preset === 75) return renderImage(shape, context)
+  const letters =
+    shape.wordArt &&
+    renderWordArt(shape, paint(shape.fill, context, shape), stroke(shape.line, context), effectContext(context))
+  const outline = letters ?? renderOutline(shape, context, parent)
+  return outline + (shape.image ? renderImage(shape, context) : '')
 }
+
+/** Whether WordArt takes the place of a shape's text. */
+const showsWordArt = ({ kind, preset, wordArt }: PptShape) =>
+  wordArt !== undefined && kind !== 'unsupported' && !(kind === 'image' && preset === 75)
 
 const wrapLink = (hyperlink: string | undefined, markup: string) => {
   const link = linkUrl(hyperlink)
@@ -184,6 +193,9 @@ const wrapLink = (hyperlink: string | undefined, markup: string) => {
   const leaves = link.startsWith('#') ? '' : ' target="_blank" rel="noopener noreferrer"'
   return `<a href="${escapeXml(link)}"${leaves}>${markup}</a>`
 }
+
+const withHeight = (shape: PptShape, height: number) =>
+  height === sizeOf(shape).height ? shape : { ...shape, bounds: { ...shape.bounds, height } }
 
 /** Groups nested more deeply than any author would. */
 const deepestGroup = 64
@@ -195,11 +207,10 @@ const renderShape = (original: PptShape, context: SlideRenderContext, depth = 0,
   let content: string
   if (shape.kind === 'group') content = renderGroup(shape, context, depth, parent)
   else {
-    const text = shape.text && renderShapeText(shape, shape.text, context, parent)
-    if (text && text.height !== sizeOf(shape).height) {
-      shape = { ...shape, bounds: { ...shape.bounds, height: text.height } }
-    }
+    const text = shape.text && !showsWordArt(shape) ? renderShapeText(shape, shape.text, context, parent) : undefined
+    if (text && !shape.wordArt) shape = withHeight(shape, text.height)
     content = renderContent(shape, context, parent) + (text?.markup ?? '') + renderMedia(shape, context)
+    if (shape.extrusion) content = renderExtrusion(shape, content, effectContext(context))
   }
   const label = shape.name ? ` aria-label="${escapeXml(shape.name)}"` : ''
   const group = `<g data-ppt-shape="${n(shape.id)}" transform="${shapeTransform(shape)}"${label}>${content}</g>`
