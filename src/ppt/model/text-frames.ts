@@ -6,15 +6,7 @@ import type { PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 import { mergeCharacter, mergeParagraph, readCF, readPF, readRuler } from './text-properties'
 import { parseFields, parseHyperlinkRanges, parseSpecialInfo } from './text-ranges'
-import {
-  Cursor,
-  failure,
-  type PptMasterStyleLevel,
-  type PptTextContext,
-  readRanges,
-  type TextRange,
-  warn,
-} from './text-reader'
+import { Cursor, failure, type PptTextContext, readRanges, type TextRange, warn } from './text-reader'
 import { masterLevel, resolveCharacter, resolveParagraph, splitScriptRun } from './text-styles'
 import type { PptCharacterStyle, PptParagraph, PptParagraphStyle, PptTextFrame, PptTextRun } from './types'
 
@@ -132,7 +124,6 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
   const charactersAt = follow(body.characters)
   const languageAt = follow(body.languages)
   const linkAt = follow(body.links)
-  const inherited: PptMasterStyleLevel[] = []
   const paragraphs: PptParagraph[] = []
   let runCount = 0
 
@@ -173,7 +164,7 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
     const end = mark < 0 ? text.length : mark
     const { range } = paragraphAt(start)
     const level = range?.level ?? 0
-    const base = (inherited[level] ??= masterLevel(context, body.textType, level))
+    const base = masterLevel(context, body.textType, level)
     const own = mergeParagraph(base.paragraph, range?.style ?? {})
     const style = ruler ? mergeParagraph(own, { ...ruler.common, ...ruler.levels[level] }) : own
     const runs = start < end ? runsOf(start, end, base.character) : [emptyRun(start, base.character)]

@@ -97,8 +97,7 @@ const baseTextTypes = new Map([
 
 const otherText = 4
 
-/** What a paragraph of a kind of text and an indent level has before its own formatting. */
-export const masterLevel = (context: PptTextContext, textType: number, level: number): PptMasterStyleLevel => {
+const layerMasterStyles = (context: PptTextContext, textType: number, level: number): PptMasterStyleLevel => {
   const layers = [otherText, baseTextTypes.get(textType), textType].flatMap(type => {
     const levels = type === undefined ? undefined : context.masterStyles?.get(type)
     return levels?.[level] ?? levels?.[0] ?? []
@@ -113,6 +112,21 @@ export const masterLevel = (context: PptTextContext, textType: number, level: nu
       mergeCharacter(builtIn, context.defaultStyle ?? {}),
     ),
   }
+}
+
+/** By a master's styles, which belong to one document as its fonts and its default style do. */
+const layered = new WeakMap<PptMasterTextStyles, Map<string, PptMasterStyleLevel>>()
+
+/** What a paragraph of a kind of text and an indent level has before its own formatting. */
+export const masterLevel = (context: PptTextContext, textType: number, level: number) => {
+  const { masterStyles } = context
+  if (!masterStyles) return layerMasterStyles(context, textType, level)
+  const known = layered.get(masterStyles) ?? new Map<string, PptMasterStyleLevel>()
+  layered.set(masterStyles, known)
+  const key = `${textType}/${level}`
+  const style = known.get(key) ?? layerMasterStyles(context, textType, level)
+  known.set(key, style)
+  return style
 }
 
 /** Names the fonts, and takes the colour from the page's scheme, whichever master it was inherited from. */
