@@ -8,7 +8,7 @@ type Part = Uint8Array | Part[]
 
 const piecesOf = (part: Part): Uint8Array[] => (Array.isArray(part) ? part.flatMap(piecesOf) : [part])
 
-const concat = (part: Part) => {
+export const concat = (part: Part) => {
   const pieces = piecesOf(part)
   const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
   let at = 0
