@@ -17,7 +17,7 @@ export {
 } from './operations'
 export { snapshotCanvases } from './output/canvas-snapshot'
 export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './output/print-page'
-export { findScrollContainer } from './place/scroll-container'
+export { findScrollContainer, findScrollerAround } from './place/scroll-container'
 export {
   cloneViewState,
   findViewStateProvider,
@@ -28,12 +28,14 @@ export {
 } from './place/view-state'
 export { queryAllDeep } from './providers'
 export {
+  defaultAssetPaths,
   resolveAssetBase,
   resolveAssetBaseOverride,
   resolveAssetUrl,
   resolveDocxWorkerUrl,
   resolveDocxWorkerZipUrl,
   resolvePdfAssetUrls,
+  resolvePptWorkerUrl,
   resolvePptxWorkerUrl,
   resolveSpreadsheetWorkerUrl,
   resolveViewerAssetUrl,
