@@ -141,12 +141,8 @@ export const resolveCharacter = (style: PptCharacterStyle, context: PptTextConte
   return resolved
 }
 
-/** Finishes the first line's indent and the bullet, which goes by the paragraph's first run. */
-export const resolveParagraph = (
-  style: PptParagraphStyle,
-  { fontSize = 24 }: PptCharacterStyle,
-  context: PptTextContext,
-) => {
+/** Finishes the first line's indent and the bullet, whose size goes by that of the paragraph's first run. */
+export const resolveParagraph = (style: PptParagraphStyle, fontSize = 24, context: PptTextContext) => {
   const resolved = mergeParagraph({}, style)
   if (style.firstLinePosition !== undefined) resolved.indent = style.firstLinePosition - (style.marginLeft ?? 0)
   const { bullet } = resolved
@@ -198,7 +194,12 @@ export const splitScriptRun = (text: string, style: PptCharacterStyle, start: nu
     const isEastAsian = code >= firstEastAsian && eastAsian.test(String.fromCodePoint(code))
     return (isEastAsian ? eastAsianFontFamily : ansiFontFamily) ?? fontFamily
   }
-  const styleOf = (family: string | undefined) => (family === undefined ? style : { ...style, fontFamily: family })
+  const styles = new Map([[fontFamily, style]])
+  const styleOf = (family: string | undefined) => {
+    const known = styles.get(family) ?? { ...style, fontFamily: family }
+    styles.set(family, known)
+    return known
+  }
   let from = 0
   let family = familyOf(text.codePointAt(0) ?? 0)
   for (let at = 0; at < text.length; ) {
