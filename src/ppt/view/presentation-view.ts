@@ -95,8 +95,13 @@ export const renderBinaryPresentation = async (
       measureRoom: () => measureRoom(shell, target, scroller),
       describeFault: number => `${translate('presentation.ppt.error.parseFailed')} (${number})`,
     })
-    const resizes = new view.ResizeObserver(zoom.followRoom)
+    const resizes = new view.ResizeObserver(() => {
+      // What is behind the pages reaches down to the end of the view.
+      shell.style.minHeight = `${scroller?.clientHeight ?? 0}px`
+      zoom.followRoom()
+    })
     resizes.observe(target)
+    if (scroller) resizes.observe(scroller)
     registerZoomProvider(shell, zoom.provider)
     const source: SlidePictureSource = {
       bytes,
