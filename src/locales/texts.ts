@@ -168,6 +168,12 @@ export const texts = {
     'Der Browser hat das Druckfenster blockiert.',
   ],
   'error.unknown': ['Unknown error', '未知错误', '不明なエラー', 'Unbekannter Fehler'],
+  'error.tooLong': [
+    'This document takes too long to open. It may be damaged.',
+    '打开此文档用时过长，文件可能已损坏。',
+    'この文書を開くのに時間がかかりすぎます。破損している可能性があります。',
+    'Das Öffnen dieses Dokuments dauert zu lange. Möglicherweise ist es beschädigt.',
+  ],
   'error.blobUnavailable': [
     'Blob is not available in the current execution environment.',
     '当前运行环境不支持 Blob，无法读取文件内容。',

@@ -94,6 +94,7 @@ export {
   queryDarkScheme,
   watchEffectiveTheme,
 } from './surface/theme'
+export { createTimeLimit, createTooLongError } from './time-limit'
 export {
   computeFitScale,
   findZoomProvider,
