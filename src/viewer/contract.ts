@@ -218,9 +218,17 @@ export interface SourceDescriptor {
 export interface ExportContext {
   mode: 'export' | 'print'
   title: string
+  /**
+   * An address for a picture that the copy shows. It holds as long as the copy needs it, and takes far less memory than
+   * the picture as text; files get the picture itself in the end.
+   */
+  createUrl(picture: Blob): string
 }
 
-/** How a document leaves the viewer. Without `toHtml` the drawn elements are copied. */
+/**
+ * How a document leaves the viewer. Without `toHtml` the drawn elements are copied. Addresses that begin with `blob:` may
+ * stay in the markup: paper shows them, and files get what they lead to.
+ */
 export interface ExportAdapter {
   toHtml?(context: ExportContext): Promise<string> | string
   /** False: the copy carries its own styles. Read only with `toHtml`; default true. */
@@ -610,12 +618,6 @@ export interface PresentationOptions {
   pptCache?: unknown
   pptWasmUrl?: string
   pptFontUrl?: string
-  /** False draws every slide at once and keeps all pictures. */
-  pptVirtualize?: boolean
-  /** How far beyond the visible part slides are drawn. */
-  pptVirtualRootMargin?: string
-  /** Milliseconds after which a slide out of that range gives its picture back. */
-  pptReleaseDelayMs?: number
   [option: string]: unknown
 }
 

@@ -1,4 +1,3 @@
-import { translate } from '../locales'
 import type {
   ApplyViewStateOptions,
   DocumentAnchor,
@@ -91,18 +90,19 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     const availability = definition
       ? availabilityFromDefinition(definition, loader.shown.session)
       : availabilityWithoutRenderer(extension ?? loader.shown.source?.extension ?? '')
-    // Copies on paper and as HTML are not built yet, whatever a renderer offers for them.
-    return mergeZoomAvailability({ ...availability, print: false, exportHtml: false }, controls.zoom.getState())
+    return mergeZoomAvailability(availability, controls.zoom.getState())
   }
 
   const controls = createDocumentControls({
+    content,
+    getShown: () => loader.shown,
     root: () => loader.shown.surface?.container ?? content,
     getOptions,
     emit,
     guard,
     getCapabilities: () => getCapabilities(),
   })
-  const { zoom, fit, viewState, features, reportZoom } = controls
+  const { zoom, fit, viewState, features, output, reportZoom } = controls
 
   const zoomStep = async (step: () => Promise<ZoomState>) => {
     fit.markUserInteraction()
@@ -141,6 +141,7 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
         applySurfaceBackground(surface.host, options)
         surface.host.dataset.viewerTheme = options.theme ?? 'system'
       }
+      void controls.watermark.refresh()
       if (!refits) return
       fit.resetAutoFit()
       fit.scheduleFit('resize')
@@ -160,15 +161,9 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
       const source = downloadSourceOf(loader.shown.source)
       await downloadOriginalSource({ source, filename, guard: () => guard('download'), options })
     },
-    async exportHtml(_request: { download?: boolean; filename?: string; title?: string } = {}): Promise<string> {
-      throw new Error(translate(options, 'error.noExportContent'))
-    },
-    async print(_request: PrintRequest = {}): Promise<void> {
-      throw new Error(translate(options, 'error.printUnavailable'))
-    },
-    async printWithMask(_request: PrintRequest = {}): Promise<void> {
-      throw new Error(translate(options, 'error.printUnavailable'))
-    },
+    exportHtml: output.exportHtml,
+    print: output.print,
+    printWithMask: output.printWithMask,
     zoomIn: () => zoomStep(zoom.zoomIn),
     zoomOut: () => zoomStep(zoom.zoomOut),
     resetZoom: () => zoomStep(zoom.resetZoom),
@@ -195,15 +190,6 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     scrollToLine: (line: number) => features.scrollToLine(line),
     getDocumentTextChunks: (chunks?: TextChunkOptions) => features.getDocumentTextChunks(chunks),
   }
-}
-
-export interface PrintRequest {
-  autoPrint?: boolean
-  openWindow?(): Window | null | undefined
-  printWindow?: Window
-  title?: string
-  watermarkInlineStyle?: string
-  mask?: unknown
 }
 
 export type Viewer = ReturnType<typeof createViewer>

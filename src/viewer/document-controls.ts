@@ -1,4 +1,7 @@
 import type { OperationAvailability, OperationName, ViewerEvent, ViewerOptions, ViewState, ZoomState } from './contract'
+import type { Shown } from './document-loader'
+import { createDocumentOutput } from './output/document-output'
+import { createWatermarkLayer } from './output/watermark-layer'
 import { isRestorableViewState } from './place/view-state'
 import { createViewStateController } from './place/view-state-controller'
 import { createDocumentFeatures } from './search/document-features'
@@ -6,6 +9,9 @@ import { createFitController } from './zoom/fit-controller'
 import { createZoomController } from './zoom/zoom-controller'
 
 interface ControlsSettings {
+  /** The element that the viewer was made for. */
+  content: HTMLElement
+  getShown(): Shown
   /** Holds the shown document. */
   root(): HTMLElement
   getOptions(): ViewerOptions
@@ -14,9 +20,12 @@ interface ControlsSettings {
   getCapabilities(): OperationAvailability
 }
 
-/** Zoom, fit, place and search of the shown document, whoever renders it. They follow one another's changes. */
+/**
+ * Zoom, fit, place and search of the shown document, its watermark and its ways out of the viewer, whoever renders it.
+ * They follow one another's changes.
+ */
 export const createDocumentControls = (settings: ControlsSettings) => {
-  const { root, getOptions, emit, guard, getCapabilities } = settings
+  const { content, root, getOptions, emit, guard, getCapabilities } = settings
 
   const reportZoom = (payload: ZoomState = zoom.getState()) => {
     emit({ type: 'zoom-change', payload })
@@ -57,6 +66,8 @@ export const createDocumentControls = (settings: ControlsSettings) => {
     onSearchChange: payload => emit({ type: 'search-change', payload }),
     onLocationChange: payload => emit({ type: 'location-change', payload }),
   })
+  const output = createDocumentOutput(settings)
+  const watermark = createWatermarkLayer(content, getOptions)
   zoom.observe()
   viewState.observe()
   fit.observe()
@@ -66,16 +77,21 @@ export const createDocumentControls = (settings: ControlsSettings) => {
     fit,
     viewState,
     features,
+    output,
+    watermark,
     reportZoom,
     refreshProviders,
     /** Takes hold of a document that has just been drawn, and fits it unless it returns to a kept place. */
     async attach(keptPlace: ViewState | null | undefined) {
+      await watermark.show()
       refreshProviders()
       features.expectDocument()
       await fit.applyInitialFit({ skip: isRestorableViewState(keptPlace) })
     },
     /** Lets go of a document that is gone. */
     detach() {
+      output.detach()
+      watermark.remove()
       zoom.clearProvider()
       viewState.clearProvider()
       fit.resetAutoFit()

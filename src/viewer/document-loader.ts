@@ -19,7 +19,6 @@ import { describeSource } from './source/source'
 import { isAbortError } from './surface/error-text'
 import { renderErrorPanel, renderMissingRendererPanel } from './surface/preview-state'
 import { applySurfaceBackground, createRenderSurface } from './surface/surface'
-import { withinTimeLimit } from './time-limit'
 
 /** What the viewer holds of the document that it shows, loads or failed to show. */
 export interface Shown {
@@ -195,6 +194,7 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
     const controls = getControls()
     if (!definition?.load) {
       renderMissingRendererPanel(surface.container, source.extension, getOptions())
+      await controls.watermark.show()
       controls.reportZoom()
       await emitLifecycle('load-complete', source, version, { startedAt })
       return undefined
@@ -202,13 +202,7 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
 
     let session: RenderSession
     try {
-      const { load: open } = definition
-      session = await withinTimeLimit({
-        work: limited => open(createLoadRequest(source, surface, limited, version)),
-        release: late => late.destroy(),
-        signal,
-        options: getOptions(),
-      })
+      session = await definition.load(createLoadRequest(source, surface, signal, version))
     } catch (error) {
       if (isStale() || isAbortError(error)) {
         removeSurface(surface)

@@ -1,7 +1,7 @@
 // The core's only door. A new renderer starts at ./contract, which says what it has to do.
 
 export type * from './contract'
-export { createViewer, type PrintRequest, type Viewer } from './controller'
+export { createViewer, type Viewer } from './controller'
 export { createEmitter, createNotifier } from './events'
 export {
   availabilityFromDefinition,
@@ -16,8 +16,9 @@ export {
   zoomButtonAvailability,
 } from './operations'
 export { snapshotCanvases } from './output/canvas-snapshot'
+export type { ExportHtmlRequest, PrintRequest } from './output/document-output'
 export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './output/print-page'
-export { findScrollContainer, findScrollerAround } from './place/scroll-container'
+export { findScrollContainer } from './place/scroll-container'
 export {
   cloneViewState,
   findViewStateProvider,
@@ -28,14 +29,12 @@ export {
 } from './place/view-state'
 export { queryAllDeep } from './providers'
 export {
-  defaultAssetPaths,
   resolveAssetBase,
   resolveAssetBaseOverride,
   resolveAssetUrl,
   resolveDocxWorkerUrl,
   resolveDocxWorkerZipUrl,
   resolvePdfAssetUrls,
-  resolvePptWorkerUrl,
   resolvePptxWorkerUrl,
   resolveSpreadsheetWorkerUrl,
   resolveViewerAssetUrl,
@@ -94,7 +93,6 @@ export {
   queryDarkScheme,
   watchEffectiveTheme,
 } from './surface/theme'
-export { createTimeLimit, createTooLongError } from './time-limit'
 export {
   computeFitScale,
   findZoomProvider,

@@ -27,6 +27,9 @@ const exportScale = (width: number, height: number, mode: ExportContext['mode'])
 const entities: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '&lt;', '>': '&gt;' }
 const escapeAttribute = (text: string) => text.replace(/[&"<>]/g, sign => entities[sign]!)
 
+const toPicture = (canvas: HTMLCanvasElement) =>
+  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
+
 export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter => {
   const { pages, translate, getDocument, isUnmounted, getRotation, fonts } = settings
 
@@ -42,21 +45,21 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
     return results
   }
 
-  const buildPdfExportHtml = async ({ mode, title }: ExportContext) => {
+  const buildPdfExportHtml = async ({ mode, title, createUrl }: ExportContext) => {
     const sections = await forEachPage(async (number, document) => {
       const page = await document.getPage(number)
       const rotation = getRotation()
       const { width, height } = measurePdfPage(page, rotation)
       const scale = exportScale(width, height, mode)
       const request = { page, scale, rotation, document: pages.ownerDocument, fonts }
-      const url = await withPagePicture(request, canvas => canvas.toDataURL('image/png'))
-      if (!url) throw new Error(translate('pdf.error.canvasUnavailable'))
+      const picture = await withPagePicture(request, toPicture)
+      if (!picture) throw new Error(translate('pdf.error.canvasUnavailable'))
       const [w, h] = [cssPx(width), cssPx(height)]
       const style = `--viewer-print-page-width:${w};--viewer-print-page-height:${h};width:${w};height:${h}`
       const label = escapeAttribute(translate('pdf.export.pageTitle', { title, page: number }))
       return (
         `<section class="pdf-export-page viewer-print-page" data-viewer-print-page-index="${number - 1}" ` +
-        `style="${style}" aria-label="${label}"><img src="${url}" alt="${label}"></section>`
+        `style="${style}" aria-label="${label}"><img src="${createUrl(picture)}" alt="${label}"></section>`
       )
     })
     return `<div class="pdf-export-document">${sections.join('')}</div>`

@@ -159,7 +159,7 @@ test('an exported document has a picture for each page, as turned', async () => 
   const pages = [{ lines: ['one'] }, { lines: ['two'], width: 300, height: 600 }]
   const { adapters, ready } = await mount(samplePdf(pages), { rotation: 90, darkMode: true })
   await ready()
-  const html = await adapters.export!.toHtml!({ mode: 'export', title: 'A "title"' })
+  const html = await adapters.export!.toHtml!({ mode: 'export', title: 'A "title"', createUrl: URL.createObjectURL })
   const parsed = new DOMParser().parseFromString(html, 'text/html')
   const sections = [...parsed.querySelectorAll<HTMLElement>('.pdf-export-page')]
   expect(sections.map(({ style, ariaLabel }) => [style.width, style.height, ariaLabel])).toEqual([

@@ -150,10 +150,7 @@ export interface PptShape {
     offset: number
     recordType: number
     shapeType: number
-    /**
-     * The adjustments of a preset outline by their property number (327 to 336), plus "fspFlags" and "hasAnchor". Other
-     * properties are only there as what they mean: all of them would take most of the memory.
-     */
+    /** Effective property values by their number as decimal text, plus "fspFlags" and "hasAnchor". */
     properties: Record<string, number>
     /** Those of a shadow that isn't shown as it is meant. */
     unsupportedProperties?: number[]

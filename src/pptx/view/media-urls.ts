@@ -26,7 +26,6 @@ const createUrlStore = ({ Blob, URL }: Window & typeof globalThis) => {
       records.set(id, { url })
       return url
     },
-    urls: () => [...records.values()].flatMap(record => ('url' in record ? record.url : [])),
     clear() {
       for (const id of [...records.keys()]) remove(id)
     },
@@ -55,25 +54,9 @@ export const createMediaUrls = (view: Window & typeof globalThis) => {
         player.load?.()
       }
     },
-    /** Markup that stands by itself: pictures lie in it as data, since their addresses end with the page. */
-    async embedPictures(markup: string) {
-      const urls = pictures.urls().filter(url => markup.includes(url))
-      const data = new Map(await Promise.all(urls.map(async url => [url, await readDataUrl(url)] as const)))
-      return markup.replace(/blob:[^"'&)\s]+/g, url => data.get(url) ?? url)
-    },
     release() {
       pictures.clear()
       media.clear()
     },
   }
-}
-
-const readDataUrl = async (url: string) => {
-  const blob = await (await fetch(url)).blob()
-  return new Promise<string>((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error)
-    reader.readAsDataURL(blob)
-  })
 }

@@ -253,11 +253,11 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
       presenter = next
       layOut()
     },
-    /** A copy of the target's markup that holds every slide and all pictures. */
+    /** A copy of the target's markup that holds every slide. */
     async copyMarkup(prepare: (copy: HTMLElement) => void) {
       const copy = await slides.withAll(() => target.cloneNode(true) as HTMLElement)
       prepare(copy)
-      return media.embedPictures(copy.outerHTML)
+      return copy.outerHTML
     },
     destroy() {
       finished = true

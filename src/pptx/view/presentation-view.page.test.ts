@@ -83,10 +83,9 @@ test('a copy holds every slide with its pictures, and few stay mounted after it'
     parts: { 'ppt/media/a.png': png },
   })
   const copy = document.createElement('div')
-  copy.innerHTML = await exported!.toHtml!({ mode: 'print', title: '' })
+  copy.innerHTML = await exported!.toHtml!({ mode: 'print', title: '', createUrl: URL.createObjectURL })
   expect(slideNumbers(copy)).toEqual(Array.from({ length: 30 }, (_, index) => index + 1))
-  expect(copy.querySelectorAll('[data-viewer-print-page-index="29"] img[src^="data:image/png"]')).toHaveLength(1)
-  expect(copy.innerHTML).not.toContain('blob:')
+  expect(copy.querySelectorAll('[data-viewer-print-page-index="29"] img[src^="blob:"]')).toHaveLength(1)
   await vi.waitFor(() => expect(slideNumbers(target).length).toBeLessThan(19))
   await view.unmount!()
 })

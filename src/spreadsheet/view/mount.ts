@@ -25,6 +25,9 @@ import { createSpreadsheetViewState } from './view-state-provider'
 import { createWorkbookClient, ParserError } from './workbook-client'
 import { createZoomProvider } from './zoom-provider'
 
+/** A file that keeps the parser busy for longer is given up. */
+const openTimeLimit = 50_000
+
 const failureTexts: Record<ParseFailure, MessageKey> = {
   encrypted: 'spreadsheet.error.encrypted',
   damaged: 'spreadsheet.error.damaged',
@@ -111,6 +114,7 @@ export const mountSpreadsheetView = async (
   }
 
   const abort = () => client.destroy(new DOMException('The document was closed.', 'AbortError'))
+  const limit = setTimeout(() => client.destroy(new Error('The workbook took too long to read.')), openTimeLimit)
   signal?.addEventListener('abort', abort)
   try {
     const sheets = await client.open({
@@ -126,6 +130,7 @@ export const mountSpreadsheetView = async (
     unmount()
     throw signal?.aborted ? error : attachErrorMessage(error, errorText(error))
   } finally {
+    clearTimeout(limit)
     signal?.removeEventListener('abort', abort)
   }
   return { $el: root, unmount }

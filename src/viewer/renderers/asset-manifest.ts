@@ -166,7 +166,7 @@ export const rendererAssetManifest: readonly RendererAssetSet[] = Object.freeze(
     {
       id: 'ppt-worker',
       kind: 'worker',
-      defaultPath: paths.pptWorker,
+      defaultPath: 'vendor/ppt/dist/slidor.worker.js',
       optionPath: 'presentation.pptWorkerUrl',
       description: 'Parses presentations off the page thread; layout and drawing stay on it.',
     },

@@ -23,3 +23,14 @@ export const waitForFrame = (view: Window = window) => waitForFrames(1, view)
 
 /** Resolves once what stands in the page now has been painted, after 250 ms at the latest. */
 export const waitForPaint = (view: Window = window) => waitForFrames(2, view)
+
+/** Resolves after what waits on the page has had a turn. Unlike timers, this is quick in hidden pages too. */
+export const giveTurn = () =>
+  new Promise<void>(resolve => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
+      port1.close()
+      resolve()
+    }
+    port2.postMessage(undefined)
+  })

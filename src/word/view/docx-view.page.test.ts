@@ -140,7 +140,7 @@ test('copies have the pages’ own sizes and carry their styles', async () => {
   const adapter = vi.mocked(context.registerExportAdapter).mock.calls[0]![0]!
   const copy = document.createElement('div')
   copy.className = 'viewer-export-content'
-  copy.innerHTML = await adapter.toHtml!({ mode: 'export', title: '' })
+  copy.innerHTML = await adapter.toHtml!({ mode: 'export', title: '', createUrl: URL.createObjectURL })
   document.body.replaceChildren(copy)
   const pages = [...copy.querySelectorAll<HTMLElement>('[data-viewer-print-page-index]')]
   expect(pages.map(page => [page.offsetWidth, page.dataset.viewerPrintPageIndex])).toEqual([

@@ -1,0 +1,65 @@
+// Fills a window with a document for paper.
+
+import { giveTurn, waitForPaint } from '../surface/paint'
+import { buildPaxelRenderedDomDocument, type CopyRequest } from './document'
+import { waitForFonts, waitForImages } from './snapshot'
+
+const isStandard = ({ document }: Window) => document.compatMode === 'CSS1Compat'
+
+/**
+ * A new window is blank and in quirks mode, in which browsers overlook paper sizes; a blank page with a doctype replaces
+ * it.
+ */
+export const ensurePrintWindowStandardsMode = async (view: Window) => {
+  if (isStandard(view)) return
+  const { Blob, URL } = view as Window & typeof globalThis
+  const blank = '<!doctype html><html lang="en"><head><meta charset="utf-8"></head><body></body></html>'
+  const url = URL.createObjectURL(new Blob([blank], { type: 'text/html;charset=utf-8' }))
+  try {
+    view.location.replace(url)
+    // The window's own events go with the page that is replaced, and timers of a page behind a window are slow.
+    const start = Date.now()
+    while (!(isStandard(view) && view.document.readyState === 'complete')) {
+      if (Date.now() - start > 1500) throw new Error('Unable to initialize the print window in standards mode.')
+      await giveTurn()
+    }
+  } finally {
+    URL.revokeObjectURL(url)
+  }
+}
+
+/** Puts a document's root in place of that of a window's page. */
+export const adoptPrintDocument = (page: Document, root: HTMLElement) => {
+  const copy = page.adoptNode(root)
+  if (page.documentElement) page.documentElement.replaceWith(copy)
+  else page.append(copy)
+  if (!page.doctype) page.documentElement.before(page.implementation.createDocumentType('html', '', ''))
+}
+
+/** Resolves when a window has painted all that it shows, or has taken too long for some of it. */
+export const waitForPrintWindow = async (view: Window) => {
+  const page = view.document
+  if (page.readyState !== 'complete') {
+    await new Promise<void>(resolve => {
+      view.addEventListener('load', () => resolve(), { once: true })
+      view.setTimeout(resolve, 1200)
+    })
+  }
+  await Promise.all([waitForImages(page, 1500), waitForFonts(page, 1500)])
+  await waitForPaint(view)
+}
+
+/** Shows a copy of the document in a window, ready to be printed. */
+export const fillPrintWindow = async (view: Window, copy: Omit<CopyRequest, 'mode'>) => {
+  const { root, release } = await buildPaxelRenderedDomDocument({ ...copy, mode: 'print' })
+  try {
+    await ensurePrintWindowStandardsMode(view)
+    adoptPrintDocument(view.document, root)
+    view.addEventListener('pagehide', release, { once: true })
+    view.focus()
+    await waitForPrintWindow(view)
+  } catch (error) {
+    release()
+    throw error
+  }
+}

@@ -1,0 +1,98 @@
+// Cleans whole documents on their way out of the viewer, without blocking the page over a long one.
+
+import { documentSanitizerPolicy } from '../sanitizer/sanitize'
+import { giveTurn } from '../surface/paint'
+import { createExportSanitizer } from './export-sanitizer'
+
+/** Adds the declarations of charset and viewport that a head lacks. */
+export const ensureExportHeadMeta = (root: HTMLElement) => {
+  const head = root.querySelector('head')
+  if (!head) return root
+  const addMeta = (name: string, value: string) => {
+    const meta = root.ownerDocument.createElement('meta')
+    meta.setAttribute(name, value)
+    return meta
+  }
+  let charset = head.querySelector('meta[charset]')
+  if (!charset) head.prepend((charset = addMeta('charset', 'utf-8')))
+  if (head.querySelector('meta[name="viewport"]')) return root
+  const viewport = addMeta('name', 'viewport')
+  viewport.setAttribute('content', 'width=device-width,initial-scale=1')
+  charset.after(viewport)
+  return root
+}
+
+const createBlankRoot = (page: Document) => {
+  const root = page.implementation.createHTMLDocument().documentElement
+  const charset = page.createElement('meta')
+  charset.setAttribute('charset', 'utf-8')
+  root.lang = 'en'
+  root.querySelector('head')!.replaceChildren(charset)
+  return root
+}
+
+/** Elements that are cleaned in one go; some thousands take a moment that nobody notices. */
+const pieceSize = 2500
+/** Milliseconds after which the page gets a turn. */
+const patience = 40
+
+const countElements = (element: Element) => element.getElementsByTagName('*').length + 1
+
+/** What may be cleaned apart from its children: the sanitizer judges them the same wherever they stand. */
+const plain = 'div,main,section,article,table,tbody,ul,ol'
+
+/** The parts of an element that are small enough to be cleaned in one go, as far as it can be taken apart. */
+const takeApart = (element: Element): Element[] =>
+  countElements(element) > pieceSize && element.matches(plain) ? [...element.children].flatMap(takeApart) : [element]
+
+/** Neighbours that together are worth a call of the sanitizer. */
+const gather = (elements: Element[]) => {
+  const pieces: Element[][] = []
+  let room = 0
+  for (const element of elements) {
+    const size = countElements(element)
+    if (size > room) {
+      pieces.push([])
+      room = pieceSize
+    }
+    pieces[pieces.length - 1]!.push(element)
+    room -= size
+  }
+  return pieces
+}
+
+/** The cleaned root of a document; undefined where nothing can clean it. */
+const cleanDocument = async (markup: string, page: Document) => {
+  const sanitizer = createExportSanitizer(page)
+  const view = page.defaultView as (Window & typeof globalThis) | null
+  if (!sanitizer || !view) return undefined
+  const policy = documentSanitizerPolicy(view) as { createHTML(text: string): string } | undefined
+  const parsed = new view.DOMParser().parseFromString(policy?.createHTML(markup) ?? markup, 'text/html')
+
+  const pieces = gather([...parsed.body.children].flatMap(takeApart))
+  const places = new Map<Element, Element>()
+  for (const element of pieces.flat()) {
+    const place = parsed.createElement('div')
+    places.set(element, place)
+    element.replaceWith(place)
+  }
+  sanitizer.sanitize(parsed.documentElement)
+
+  let turn = performance.now()
+  for (const piece of pieces) {
+    const holder = parsed.createElement('div')
+    holder.append(...piece)
+    sanitizer.sanitize(holder)
+    for (const element of piece) places.get(element)!.replaceWith(...(element.parentNode === holder ? [element] : []))
+    if (performance.now() - turn < patience) continue
+    await giveTurn()
+    turn = performance.now()
+  }
+  return parsed.documentElement
+}
+
+/** The cleaned root element of a document; a blank one where nothing can clean it. */
+export const sanitizePaxelExportDocumentDom = async (markup: string, page: Document): Promise<HTMLElement> => {
+  const root = await cleanDocument(markup, page)
+  return root?.localName === 'html' ? ensureExportHeadMeta(root) : createBlankRoot(page)
+}
