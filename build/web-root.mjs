@@ -10,6 +10,7 @@ import { fileURLToPath } from 'node:url'
 export const scripts = [
   { from: 'office/compatibility.ts', to: 'office/compatibility.js' },
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
+  { from: 'src/ppt/worker/slidor.worker.ts', to: 'office/vendor/ppt/dist/slidor.worker.js' },
   { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
   { from: 'src/word/docx/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
   {

@@ -74,6 +74,10 @@ export const startHost = async options => {
     // A path that begins with two slashes would be taken for a host.
     const url = new URL(`http://host${request.url?.startsWith('/') ? request.url : '/'}`)
     requests.push(url)
+    // The app serves its pages in the same way: to read, and nothing else.
+    if (request.method !== 'GET' && request.method !== 'HEAD') {
+      return response.writeHead(405, { allow: 'GET, HEAD' }).end()
+    }
     const { document } = options
     switch (url.pathname) {
       case '/document/content':

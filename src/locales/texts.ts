@@ -168,6 +168,12 @@ export const texts = {
     'Der Browser hat das Druckfenster blockiert.',
   ],
   'error.unknown': ['Unknown error', '未知错误', '不明なエラー', 'Unbekannter Fehler'],
+  'error.tooLong': [
+    'This document takes too long to open. It may be damaged.',
+    '打开此文档用时过长，文件可能已损坏。',
+    'この文書を開くのに時間がかかりすぎます。破損している可能性があります。',
+    'Das Öffnen dieses Dokuments dauert zu lange. Möglicherweise ist es beschädigt.',
+  ],
   'error.blobUnavailable': [
     'Blob is not available in the current execution environment.',
     '当前运行环境不支持 Blob，无法读取文件内容。',
@@ -459,6 +465,18 @@ export const texts = {
     '此文档受密码保护，无法显示。',
     'この文書はパスワードで保護されているため、表示できません。',
     'Dieses Dokument ist mit einem Passwort geschützt und kann nicht angezeigt werden.',
+  ],
+  'word.error.tooOld': [
+    'This document was saved by a very old version of Word and can’t be shown. Save it anew in Word to read it here.',
+    '此文档由非常旧的 Word 版本保存，无法显示。请在 Word 中重新保存后再查看。',
+    'この文書は非常に古いバージョンの Word で保存されているため、表示できません。Word で保存し直してください。',
+    'Dieses Dokument wurde mit einer sehr alten Word-Version gespeichert und kann nicht angezeigt werden. Speichern Sie es in Word neu, um es hier zu lesen.',
+  ],
+  'word.error.damaged': [
+    'This document is damaged, or isn’t a Word document, and can’t be shown.',
+    '此文档已损坏或不是 Word 文档，无法显示。',
+    'この文書は破損しているか、Word 文書ではないため、表示できません。',
+    'Dieses Dokument ist beschädigt oder kein Word-Dokument und kann nicht angezeigt werden.',
   ],
   'word.error.missingOdfContent': [
     'The ODF file is missing content.xml.',

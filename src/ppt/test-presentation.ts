@@ -1,23 +1,14 @@
 // Builds small PowerPoint 97–2003 files for the tests: records, and from them a whole presentation. Works in a page too.
 
 import { officeArtTypes } from '../codecs/office-art/records'
-import { compoundFile } from '../codecs/packages/test-compound-file'
+import { compoundFile, joinBytes } from '../codecs/packages/test-compound-file'
 import { RT } from './model/constants'
 
 type Part = Uint8Array | Part[]
 
 const piecesOf = (part: Part): Uint8Array[] => (Array.isArray(part) ? part.flatMap(piecesOf) : [part])
 
-const concat = (part: Part) => {
-  const pieces = piecesOf(part)
-  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
-  let at = 0
-  for (const piece of pieces) {
-    whole.set(piece, at)
-    at += piece.length
-  }
-  return whole
-}
+export const concat = (part: Part) => joinBytes(piecesOf(part))
 
 // --- Data: whole numbers of a width, and text ---
 

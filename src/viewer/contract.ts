@@ -618,6 +618,12 @@ export interface PresentationOptions {
   pptCache?: unknown
   pptWasmUrl?: string
   pptFontUrl?: string
+  /** False draws every slide at once and keeps all pictures. */
+  pptVirtualize?: boolean
+  /** How far beyond the visible part slides are drawn. */
+  pptVirtualRootMargin?: string
+  /** Milliseconds after which a slide out of that range gives its picture back. */
+  pptReleaseDelayMs?: number
   [option: string]: unknown
 }
 

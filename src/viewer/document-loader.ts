@@ -19,6 +19,7 @@ import { describeSource } from './source/source'
 import { isAbortError } from './surface/error-text'
 import { renderErrorPanel, renderMissingRendererPanel } from './surface/preview-state'
 import { applySurfaceBackground, createRenderSurface } from './surface/surface'
+import { withinTimeLimit } from './time-limit'
 
 /** What the viewer holds of the document that it shows, loads or failed to show. */
 export interface Shown {
@@ -202,7 +203,13 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
 
     let session: RenderSession
     try {
-      session = await definition.load(createLoadRequest(source, surface, signal, version))
+      const { load: open } = definition
+      session = await withinTimeLimit({
+        work: limited => open(createLoadRequest(source, surface, limited, version)),
+        release: late => late.destroy(),
+        signal,
+        options: getOptions(),
+      })
     } catch (error) {
       if (isStale() || isAbortError(error)) {
         removeSurface(surface)

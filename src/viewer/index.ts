@@ -18,7 +18,7 @@ export {
 export { snapshotCanvases } from './output/canvas-snapshot'
 export type { ExportHtmlRequest, PrintRequest } from './output/document-output'
 export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './output/print-page'
-export { findScrollContainer } from './place/scroll-container'
+export { findScrollContainer, findScrollerAround } from './place/scroll-container'
 export {
   cloneViewState,
   findViewStateProvider,
@@ -29,12 +29,14 @@ export {
 } from './place/view-state'
 export { queryAllDeep } from './providers'
 export {
+  defaultAssetPaths,
   resolveAssetBase,
   resolveAssetBaseOverride,
   resolveAssetUrl,
   resolveDocxWorkerUrl,
   resolveDocxWorkerZipUrl,
   resolvePdfAssetUrls,
+  resolvePptWorkerUrl,
   resolvePptxWorkerUrl,
   resolveSpreadsheetWorkerUrl,
   resolveViewerAssetUrl,
@@ -93,6 +95,7 @@ export {
   queryDarkScheme,
   watchEffectiveTheme,
 } from './surface/theme'
+export { createTimeLimit, createTooLongError } from './time-limit'
 export {
   computeFitScale,
   findZoomProvider,

@@ -102,11 +102,6 @@ const isPlainText = (rest: string, text: string) => {
   return replaced <= Math.max(1, text.length / 100)
 }
 
-/** Whether a compound file only wraps a package that a password protects: it says so in the names of its streams. */
-export const isEncryptedPackage = (buffer: ArrayBuffer) =>
-  beginsWith(new Uint8Array(buffer), compoundFileSignature) &&
-  new TextDecoder('utf-16le').decode(buffer).includes('EncryptedPackage')
-
 /** Never throws: what can't be read as anything else is a binary document, whose reader then says what is wrong. */
 export const detectWordInput = (buffer: ArrayBuffer): WordInputKind => {
   const whole = new Uint8Array(buffer)

@@ -1,13 +1,11 @@
-import { translate } from '../locales'
 import {
   type FileRenderHandler,
   findDefinitionById,
-  type RenderContext,
   type RendererDefinition,
   type RendererPackage,
   startWorkerEarly,
 } from '../viewer'
-import { detectWordInput, isEncryptedPackage } from './input-kind'
+import { detectWordInput } from './input-kind'
 
 const ids = ['office-word-openxml', 'office-word-binary', 'open-document']
 const definitions = ids.map(findDefinitionById).filter((row): row is RendererDefinition => row !== undefined)
@@ -16,14 +14,6 @@ if (definitions.length !== ids.length) {
 }
 
 const loadDocxView = () => import('./view/docx-view')
-
-/** Why a document that is neither a package nor text can't be shown. */
-const refusalOf = (buffer: ArrayBuffer, { options }: RenderContext) => {
-  if (isEncryptedPackage(buffer)) return translate(options, 'word.error.encrypted')
-  if (!buffer.byteLength) return translate(options, 'word.error.invalidDocx')
-  // Nothing reads Word 97–2003 documents yet.
-  return translate(options, 'state.unsupported.message', { extension: '.doc' })
-}
 
 /** Opens a Word document as what its bytes are, whatever its name says. */
 export const handleWordInput: FileRenderHandler = async (buffer, target, _type, context) => {
@@ -42,7 +32,7 @@ export const handleWordInput: FileRenderHandler = async (buffer, target, _type, 
     case 'openxml':
       return (await loadDocxView()).renderDocxDocument(buffer, target, context)
     default:
-      throw new Error(refusalOf(buffer, context))
+      return (await import('./view/doc-view')).renderDocDocument(buffer, target, context)
   }
 }
 

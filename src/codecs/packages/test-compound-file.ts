@@ -8,6 +8,17 @@ const miniSize = 64
 const miniCutoff = 4096
 const entrySize = 128
 
+/** The pieces one after the other. Works in a page too. */
+export const joinBytes = (pieces: Uint8Array[]) => {
+  const whole = new Uint8Array(pieces.reduce((length, piece) => length + piece.length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    whole.set(piece, at)
+    at += piece.length
+  }
+  return whole
+}
+
 interface Entry {
   name: string
   type: number
@@ -63,7 +74,7 @@ export const compoundFile = (streams: Record<string, Uint8Array>) => {
   }
   addStorage(entries[0], '')
 
-  const miniStream = Buffer.concat(miniPieces)
+  const miniStream = joinBytes(miniPieces)
   Object.assign(entries[0], { start: addSectors(miniStream), size: miniStream.length })
   const miniFatSize = Math.ceil((miniFat.length * 4) / sectorSize) * sectorSize
   const miniFatBytes = new Uint8Array(miniFatSize).fill(255)
@@ -74,7 +85,8 @@ export const compoundFile = (streams: Record<string, Uint8Array>) => {
   const fields = new DataView(directory.buffer)
   for (const [index, { name, type, right, child, start, size }] of entries.entries()) {
     const at = index * entrySize
-    directory.set(Buffer.from(name, 'utf16le'), at)
+    for (let letter = 0; letter < name.length; letter++)
+      fields.setUint16(at + letter * 2, name.charCodeAt(letter), true)
     fields.setUint16(at + 64, name.length * 2 + 2, true)
     directory.set([type, 1], at + 66)
     for (const [offset, value] of Object.entries({ 68: FREE, 72: right, 76: child, 116: start, 120: size })) {
@@ -108,5 +120,5 @@ export const compoundFile = (streams: Record<string, Uint8Array>) => {
   for (let index = 0; index < 109; index++) {
     view.setUint32(76 + index * 4, index < fatCount ? fatStart + index : FREE, true)
   }
-  return Uint8Array.from(Buffer.concat([header, ...sectors, new Uint8Array(table.buffer)]))
+  return joinBytes([header, ...sectors, new Uint8Array(table.buffer)])
 }

@@ -1,5 +1,6 @@
 // What the readers of a page's shapes share, and how they reach records that were not read at first.
 
+import { PptError } from '../../codecs/binary/errors'
 import type { OfficeArtProperties } from '../../codecs/office-art/properties'
 import { type PptRecord, type RecordContext, readRecords } from '../../codecs/office-art/records'
 import type { AssetStore } from './assets'
@@ -20,8 +21,8 @@ export interface SharedDrawingContext {
   shapeCount: { value: number }
   /** What every shape begins with. */
   drawingDefaults: OfficeArtProperties
-  /** The blocks of bytes that a shape ended up with, for those that inherit from it. */
-  shapeBlocks: WeakMap<PptShape, ReadonlyMap<number, Uint8Array>>
+  /** What has been done for shapes that inherit from others, which a small file can ask for without end. */
+  work: { value: number }
 }
 
 export interface DrawingContext extends SharedDrawingContext, PptTextContext {
@@ -30,6 +31,8 @@ export interface DrawingContext extends SharedDrawingContext, PptTextContext {
   slideTexts: readonly PptTextFrame[]
   /** The shapes of the page's master. */
   master?: MasterShapes
+  /** Where the properties of the shapes are noted, when other pages may inherit them. */
+  inheritable?: Map<PptShape, OfficeArtProperties>
 }
 
 /** The shapes of a master as its pages look for them. */
@@ -37,6 +40,18 @@ export interface MasterShapes {
   byId: ReadonlyMap<number, PptShape>
   /** By the type of a placeholder, and by type and position. */
   byPlaceholder: ReadonlyMap<string, PptShape>
+  properties: ReadonlyMap<PptShape, OfficeArtProperties>
+}
+
+/** How much of such work each record of the budget allows. */
+const workPerRecord = 64
+
+/** Throws a PptError when shapes inherit more than any real presentation asks for. */
+export const spendWork = ({ work, limits }: SharedDrawingContext, amount: number, offset: number) => {
+  work.value += amount
+  if (work.value > limits.maxRecords * workPerRecord) {
+    throw new PptError('LIMIT_RECORDS', 'Shapes inherit more than the configured limit', offset)
+  }
 }
 
 /** The records in a record. Some writers don't mark a container as one, so that its records are read only here. */

@@ -1,14 +1,14 @@
 // The shapes of a page, back to front, as plain data (MS-ODRAW).
 
-import { PptError } from '../../codecs/binary/errors'
+import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
-import { type DrawingContext, nested } from './drawing-context'
+import { type DrawingContext, nested, spendWork } from './drawing-context'
 import { customGeometry } from './geometry'
 import { adjustedPresetGeometry } from './preset-geometry'
 import { blockText, findLostShadow, readExtrusion, readShadow, readWordArt } from './shape-effects'
-import { fixed, layOver, readFill, readLine, readPicture, readTables } from './shape-properties'
+import { fixed, layOver, type PropertyValues, readFill, readLine, readPicture, readTables } from './shape-properties'
 import { findMasterShape, readPlaceholder, textForShape } from './shape-text'
 import type { PptBounds, PptShape } from './types'
 
@@ -53,17 +53,62 @@ const readShapeHeader = ({ children }: PptRecord, bytes: Uint8Array) => {
   return { id, flags, preset: record.instance }
 }
 
-/** Numbered values of a shape, without what else stands among them. */
-function* inheritedValues({ source }: PptShape): Generator<[number, number], void> {
-  for (const [name, value] of Object.entries(source.properties)) {
-    const id = Number(name)
-    if (!Number.isNaN(id)) yield [id, Number(value)]
+/** What the readers of a shape tell in words that are always the same. */
+const messages = {
+  SHAPE_ANCHOR_MISSING: 'Shape has no usable anchor or matching master placeholder',
+  WORDART_ENVELOPE_APPROXIMATED:
+    'WordArt is rendered by deforming browser glyphs through a bounded envelope mesh; Office-specific font fitting and custom envelope formulas are not fully reproduced',
+  SHAPE_EFFECT_UNSUPPORTED:
+    'Rich/shape/drawing shadow transforms or obscured unfilled interiors are preserved but not fully rendered',
+  OLE_PREVIEW_ONLY: 'OLE object uses its saved presentation preview; embedded application behavior is not executed',
+}
+
+type Warn = (code: keyof typeof messages) => void
+
+/** Blocks that cost the more time the longer they are, for each shape that inherits them: outlines, gradients, text. */
+const costlyBlocks = [192, 325, 326, 342, 407]
+
+/** What a shape ends up with: its own properties over those of the master's shape, or of the whole presentation. */
+const gatherProperties = (own: OfficeArtProperties, { record, context, masterShape }: ShapeSources) => {
+  const base = (masterShape && context.master?.properties.get(masterShape)) ?? context.drawingDefaults
+  const properties: OfficeArtProperties = { values: new Map(base.values), complex: new Map(base.complex) }
+  layOver(properties, own.values, own.complex)
+  const lengths = costlyBlocks.map(id => properties.complex.get(id)?.length ?? 0)
+  spendWork(context, properties.values.size + lengths.reduce((sum, length) => sum + length, 0), record.offset)
+  return properties
+}
+
+/** Where a shape stands, and whether its anchor says so. An anchor may run from right to left: that flips the shape. */
+const readPlace = ({ record, context, masterShape }: ShapeSources, flags: number) => {
+  const anchor =
+    record.children.find(({ type }) => type === RT.OfficeArtChildAnchor) ??
+    record.children.find(({ type }) => type === RT.OfficeArtClientAnchor)
+  const place = (anchor && readAnchor(anchor, context.bytes)) ?? masterShape?.bounds
+  const { x, y, width, height } = place ?? { x: 0, y: 0, width: 0, height: 0 }
+  return {
+    hasAnchor: anchor !== undefined,
+    bounds: { x: Math.min(x, x + width), y: Math.min(y, y + height), width: Math.abs(width), height: Math.abs(height) },
+    flipH: Boolean(flags & FLIP_H) !== width < 0,
+    flipV: Boolean(flags & FLIP_V) !== height < 0,
   }
+}
+
+/** The adjustments of a preset outline, which drawing needs as they are stored. */
+const adjustments = Array.from({ length: 10 }, (_, index) => 327 + index)
+
+const readAdjustments = (values: PropertyValues) =>
+  Object.fromEntries(adjustments.filter(id => values.has(id)).map(id => [id, values.get(id)!]))
+
+interface ShapeSources {
+  record: PptRecord
+  context: DrawingContext
+  /** The shape of the master that this one follows. */
+  masterShape: PptShape | undefined
 }
 
 /** The shape in a container; undefined when it was deleted or has no header. */
 const readShape = (record: PptRecord, context: DrawingContext): PptShape | undefined => {
-  const { bytes, diagnostics, limits, colors, shapeCount, drawingDefaults } = context
+  const { bytes, diagnostics, limits, colors, shapeCount } = context
   const { children, offset } = record
   const header = readShapeHeader(record, bytes)
   if (!header) {
@@ -76,44 +121,27 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
   }
   const { id, flags, preset } = header
   if (flags & DELETED) return undefined
-  const report = (code: string, message: string, severity: 'warning' | 'info' = 'warning') =>
-    diagnostics.push({ code, severity, message, offset, shapeId: id })
+  const warn: Warn = code =>
+    diagnostics.push({ code, severity: 'warning', message: messages[code], offset, shapeId: id })
 
   const own = readTables(children, propertyTables, bytes, diagnostics)
   const placeholder = readPlaceholder(children, context)
   const masterShape = findMasterShape(own.values.get(769), placeholder, context.master)
-  const properties: OfficeArtProperties = {
-    values: new Map(drawingDefaults.values),
-    complex: new Map(drawingDefaults.complex),
-  }
-  if (masterShape) {
-    layOver(properties, inheritedValues(masterShape), context.shapeBlocks.get(masterShape) ?? [])
-  }
-  layOver(properties, own.values, own.complex)
+  const sources = { record, context, masterShape }
+  const properties = gatherProperties(own, sources)
   const { values, complex } = properties
+  const { hasAnchor, ...place } = readPlace(sources, flags)
+  if (!hasAnchor && !masterShape && !(flags & (GROUP | PATRIARCH | BACKGROUND))) warn('SHAPE_ANCHOR_MISSING')
 
-  const anchor =
-    children.find(({ type }) => type === RT.OfficeArtChildAnchor) ??
-    children.find(({ type }) => type === RT.OfficeArtClientAnchor)
-  const bounds = (anchor && readAnchor(anchor, bytes)) ?? { x: 0, y: 0, width: 0, height: 0, ...masterShape?.bounds }
-  if (!anchor && !masterShape && !(flags & (GROUP | PATRIARCH | BACKGROUND))) {
-    report('SHAPE_ANCHOR_MISSING', 'Shape has no usable anchor or matching master placeholder')
-  }
-  const isTurned = { x: bounds.width < 0, y: bounds.height < 0 }
-  if (isTurned.x) Object.assign(bounds, { x: bounds.x + bounds.width, width: -bounds.width })
-  if (isTurned.y) Object.assign(bounds, { y: bounds.y + bounds.height, height: -bounds.height })
-
-  const nameBlock = complex.get(896)
+  const name = complex.get(896)
   const line = readLine(values, colors, preset)
   const shadow = readShadow(values, colors)
   const shape: PptShape = {
     id,
     kind: flags & GROUP ? 'group' : 'shape',
-    ...(nameBlock && { name: blockText(nameBlock) }),
-    bounds,
+    ...(name && { name: blockText(name) }),
+    ...place,
     rotation: fixed(values.get(4) ?? 0),
-    flipH: Boolean(flags & FLIP_H) !== isTurned.x,
-    flipV: Boolean(flags & FLIP_V) !== isTurned.y,
     preset,
     fill: readFill(properties, context, record, preset),
     ...(line && { line }),
@@ -124,7 +152,7 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
       offset,
       recordType: record.type,
       shapeType: preset,
-      properties: { ...Object.fromEntries(values), fspFlags: flags, hasAnchor: anchor ? 1 : 0 },
+      properties: { ...readAdjustments(values), fspFlags: flags, hasAnchor: Number(hasAnchor) },
     },
   }
   const groupRecord = children.find(({ type }) => type === RT.OfficeArtFSPGR)
@@ -135,28 +163,17 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
   const wordArt = readWordArt(properties, context, record, preset)
   if (wordArt) {
     shape.wordArt = wordArt
-    report(
-      'WORDART_ENVELOPE_APPROXIMATED',
-      'WordArt is rendered by deforming browser glyphs through a bounded envelope mesh; Office-specific font fitting and custom envelope formulas are not fully reproduced',
-    )
+    warn('WORDART_ENVELOPE_APPROXIMATED')
   }
   const extrusion = readExtrusion(values, context, record, id)
   if (extrusion) shape.extrusion = extrusion
-  readOutline(shape, properties, context, report)
+  addOutline(shape, properties, diagnostics)
+  addPicture(shape, properties, context, record)
 
-  const picture = readPicture(properties, context, record)
-  if (picture) Object.assign(shape, { kind: 'image', image: picture })
-  else if (picture === null) {
-    shape.kind = 'unsupported'
-    report('SHAPE_IMAGE_MISSING', `Picture index ${values.get(260)} has no available image bytes`)
-  }
   const lostShadow = findLostShadow(values, shape)
   if (lostShadow) {
     shape.source.unsupportedProperties = lostShadow
-    report(
-      'SHAPE_EFFECT_UNSUPPORTED',
-      'Rich/shape/drawing shadow transforms or obscured unfilled interiors are preserved but not fully rendered',
-    )
+    warn('SHAPE_EFFECT_UNSUPPORTED')
   }
   const alternative = own.complex.get(937)
   if (alternative) {
@@ -170,25 +187,15 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
       details: { property: 937, byteLength: alternative.length },
     })
   }
-  if (flags & OLE_OBJECT) {
-    report(
-      'OLE_PREVIEW_ONLY',
-      'OLE object uses its saved presentation preview; embedded application behavior is not executed',
-    )
-  }
-  context.shapeBlocks.set(shape, complex)
+  if (flags & OLE_OBJECT) warn('OLE_PREVIEW_ONLY')
+  context.inheritable?.set(shape, properties)
   return shape
 }
 
 /** Gives a shape the outline that it brings along, or the one that its adjustments make of its preset. */
-const readOutline = (
-  shape: PptShape,
-  properties: OfficeArtProperties,
-  { diagnostics }: DrawingContext,
-  report: (code: string, message: string) => void,
-) => {
-  const { id, bounds, preset, source } = shape
-  const custom = customGeometry(properties, diagnostics, id, source.offset, bounds)
+const addOutline = (shape: PptShape, properties: OfficeArtProperties, diagnostics: Diagnostic[]) => {
+  const { id: shapeId, bounds, preset, source } = shape
+  const custom = customGeometry(properties, diagnostics, shapeId, source.offset, bounds)
   if (custom) {
     const { path, pathParts, pathBounds, noFill, noLine } = custom
     Object.assign(shape, { path, pathParts, pathBounds })
@@ -201,10 +208,28 @@ const readOutline = (
   const { path, pathBounds, approximate } = adjusted
   Object.assign(shape, { path, pathBounds })
   if (!approximate) return
-  report(
-    'PRESET_ADJUSTMENT_APPROXIMATED',
-    `Preset ${preset} uses an analytic adjustable envelope; exact Office preset construction is not fully specified`,
-  )
+  diagnostics.push({
+    code: 'PRESET_ADJUSTMENT_APPROXIMATED',
+    severity: 'warning',
+    message: `Preset ${preset} uses an analytic adjustable envelope; exact Office preset construction is not fully specified`,
+    offset: source.offset,
+    shapeId,
+  })
+}
+
+/** Gives a shape its picture, or marks it as one whose picture is missing. */
+const addPicture = (shape: PptShape, properties: OfficeArtProperties, context: DrawingContext, record: PptRecord) => {
+  const image = readPicture(properties, context, record)
+  if (image) Object.assign(shape, { kind: 'image', image })
+  if (image !== null) return
+  shape.kind = 'unsupported'
+  context.diagnostics.push({
+    code: 'SHAPE_IMAGE_MISSING',
+    severity: 'warning',
+    message: `Picture index ${properties.values.get(260)} has no available image bytes`,
+    offset: record.offset,
+    shapeId: shape.id,
+  })
 }
 
 /** The group that a container's first shape makes of the others; they stand for themselves on a page's top level. */
@@ -212,7 +237,7 @@ const readGroup = (record: PptRecord, context: DrawingContext, walk: (records: r
   const first = record.children.find(({ type }) => type === RT.OfficeArtSpContainer)
   const group = first && readShape(first, context)
   const members = walk(record.children.filter(child => child !== first))
-  if (!group || Number(group.source.properties.fspFlags) & PATRIARCH) return members
+  if (!group || group.source.properties.fspFlags & PATRIARCH) return members
   const { groupBounds, bounds } = group
   Object.assign(group, { kind: 'group', children: members, fill: { kind: 'none' } })
   delete group.line

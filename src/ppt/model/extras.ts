@@ -200,7 +200,7 @@ const readSound = (record: PptRecord, context: ExtrasContext, spareBytes: number
   if (data.length > spareBytes) {
     throw new PptError('LIMIT_ASSETS', 'Embedded sound data exceeds the configured asset limit', data.offset)
   }
-  const bytes = context.bytes.slice(data.dataOffset, data.end)
+  const bytes = new Uint8Array(context.bytes.subarray(data.dataOffset, data.end))
   const mimeType = soundMimeType(bytes, extension)
   sound.assetId = `sound-${id}-${record.offset}`
   const asset: PptAsset = {

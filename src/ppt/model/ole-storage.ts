@@ -14,7 +14,7 @@ const compressed = 1
 const readStorage = ({ instance, dataOffset, end, length, offset }: PptRecord, bytes: Uint8Array, maxBytes: number) => {
   if (instance === plain) {
     if (length > maxBytes) throw new PptError('LIMIT_ASSETS', 'OLE storage exceeds the remaining asset limit', offset)
-    return bytes.slice(dataOffset, end)
+    return new Uint8Array(bytes.subarray(dataOffset, end))
   }
   if (length < 4) return null
   const size = new DataView(bytes.buffer, bytes.byteOffset + dataOffset, 4).getUint32(0, true)

@@ -1,6 +1,7 @@
 // Slides, masters and notes pages: one reader makes them all. A page is read after the master that it follows.
 
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import type { OfficeArtProperties } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { parseLegacyAnimations } from './animation'
 import type { createExtrasCollector } from './collected-extras'
@@ -53,6 +54,9 @@ const isTimeNode = (type: number) => type >= 0xf125 && type <= 0xf145
 const isLostAnimation = ({ code, severity, slideId }: Diagnostic, id: number) =>
   severity === 'warning' && slideId === id && code.startsWith('ANIMATION_')
 
+/** Pages lie side by side in the document. Where they overlap, a small file can ask for work without end. */
+const maxReadings = 4
+
 const maxNameLength = 200
 
 const nameOf = (texts: readonly PptTextFrame[]) =>
@@ -72,6 +76,7 @@ export const createPageReader = (sources: PageSources) => {
   let notesMaster: Master | undefined
   let notesStyles = defaultStyles
   const notesTexts = new Map<number, PptTextFrame[]>()
+  let pageBytes = 0
 
   /** The master with a slide id, read when it is first needed; undefined when the list of masters lacks it. */
   const resolveMaster = (id: number): Master | undefined => {
@@ -89,15 +94,26 @@ export const createPageReader = (sources: PageSources) => {
   }
 
   const readMaster = (reference: SlideReference, index: number): Master => {
-    const { page, textStyles } = readPage(reference, index, true)
-    return { page, textStyles, shapes: indexMasterShapes(page.shapes) }
+    const inheritable = new Map<PptShape, OfficeArtProperties>()
+    const { page, textStyles } = readPage(reference, index, inheritable)
+    return { page, textStyles, shapes: indexMasterShapes(page.shapes, inheritable) }
   }
 
-  const readPage = ({ id, persistId, texts }: SlideReference, index: number, isMaster = false) => {
+  /** With `inheritable` the page is a master, and notes there what others may take from its shapes. */
+  const readPage = (
+    { id, persistId, texts }: SlideReference,
+    index: number,
+    inheritable?: Map<PptShape, OfficeArtProperties>,
+  ) => {
+    const isMaster = inheritable !== undefined
     const firstDiagnostic = diagnostics.length
     const record = readPersisted(persistId)
     if (!pageTypes.includes(record.type)) {
       throw new PptError('SLIDE_OBJECT', 'Slide list references a non-slide object', record.offset)
+    }
+    pageBytes += record.length
+    if (pageBytes > bytes.length * maxReadings) {
+      throw new PptError('LIMIT_RECORDS', 'Pages share more of the document than the configured limit', record.offset)
     }
     const { children } = record
     const isNotes = record.type === RT.Notes
@@ -119,7 +135,7 @@ export const createPageReader = (sources: PageSources) => {
     const context = { ...textContext, ...drawingContext, colors, masterStyles: textStyles }
     const slideTexts = parseTextFrames(texts, context)
     const drawing = children.find(({ type }) => type === RT.PPDrawing)
-    const shapes = drawing ? parseDrawing(drawing, { ...context, slideTexts, master: master?.shapes }) : []
+    const shapes = drawing ? parseDrawing(drawing, { ...context, slideTexts, master: master?.shapes, inheritable }) : []
     bindShapeInteractions(children, bytes, shapes, extras, hyperlinkTargets, diagnostics, id)
     if (!drawing && slideTexts.length) {
       diagnostics.push({

@@ -160,7 +160,7 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
       inlineProblems: new Map(),
       shapeCount,
       drawingDefaults: readDrawingDefaults(drawingGroup, records),
-      shapeBlocks: new WeakMap(),
+      work: { value: 0 },
     },
     headersFooters,
   })

@@ -3,7 +3,7 @@
 import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
-import { type DrawingContext, type MasterShapes, nested } from './drawing-context'
+import { type DrawingContext, type MasterShapes, nested, spendWork } from './drawing-context'
 import { blockText, readShapeText, readShapeTextSize } from './shape-effects'
 import { officeColor, type PropertyValues, pixels, propertyColor } from './shape-properties'
 import { parseTextFrames } from './text-frames'
@@ -43,7 +43,11 @@ export function* flatten(shapes: readonly PptShape[]): Generator<PptShape, void>
   }
 }
 
-export const indexMasterShapes = (shapes: readonly PptShape[]): MasterShapes => {
+/** `properties` are what the shapes ended up with. */
+export const indexMasterShapes = (
+  shapes: readonly PptShape[],
+  properties: MasterShapes['properties'],
+): MasterShapes => {
   const byId = new Map<number, PptShape>()
   const byPlaceholder = new Map<string, PptShape>()
   for (const shape of flatten(shapes)) {
@@ -54,7 +58,7 @@ export const indexMasterShapes = (shapes: readonly PptShape[]): MasterShapes => 
       if (!byPlaceholder.has(key)) byPlaceholder.set(key, shape)
     }
   }
-  return { byId, byPlaceholder }
+  return { byId, byPlaceholder, properties }
 }
 
 /** The master's shape that a shape names, or else the one whose placeholder it fills. */
@@ -86,7 +90,10 @@ const readOutlineText = (records: readonly PptRecord[], context: DrawingContext)
   if (!reference) return undefined
   const index = viewOf(context).getUint32(reference.dataOffset, true)
   const frame = context.slideTexts[index]
-  if (frame) return cloneText(frame)
+  if (frame) {
+    spendWork(context, frame.sourceText.length, reference.offset)
+    return cloneText(frame)
+  }
   const message = `Text outline index ${index} is not present in the slide text list`
   context.diagnostics.push({ code: 'OUTLINE_TEXT_MISSING', severity: 'warning', message, offset: reference.offset })
   return undefined

@@ -123,6 +123,14 @@ test('finds the characters that fields stand in for', () => {
   ])
 })
 
+test('paragraphs and runs alike share their styles, so that a long text costs little', () => {
+  const { frame } = readText(text('a\rb\rc', 4, formatting([[6, 0, [0x800, 1]]], [[6, [1, 1]]])), {
+    masterStyles: new Map(),
+  })
+  expect(new Set(frame.paragraphs.map(({ style }) => style)).size).toBe(1)
+  expect(new Set(frame.paragraphs.map(({ runs }) => runs[0].style)).size).toBe(1)
+})
+
 test('a text without formatting still has its indent levels', () => {
   const bytes = masterStyle(
     1,

@@ -6,15 +6,7 @@ import type { PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 import { mergeCharacter, mergeParagraph, readCF, readPF, readRuler } from './text-properties'
 import { parseFields, parseHyperlinkRanges, parseSpecialInfo } from './text-ranges'
-import {
-  Cursor,
-  failure,
-  type PptMasterStyleLevel,
-  type PptTextContext,
-  readRanges,
-  type TextRange,
-  warn,
-} from './text-reader'
+import { Cursor, failure, type PptTextContext, readRanges, type TextRange, warn } from './text-reader'
 import { masterLevel, resolveCharacter, resolveParagraph, splitScriptRun } from './text-styles'
 import type { PptCharacterStyle, PptParagraph, PptParagraphStyle, PptTextFrame, PptTextRun } from './types'
 
@@ -113,6 +105,18 @@ const follow = <Range extends TextRange>(ranges: readonly Range[]) => {
   }
 }
 
+/**
+ * Gives the same object again as long as it is made of the same things. A long text with few styles then costs little,
+ * here and on its way to the page.
+ */
+const repeat = <Parts extends unknown[], Result>(make: (...parts: Parts) => Result) => {
+  let latest: { parts: Parts; result: Result } | undefined
+  return (...parts: Parts) => {
+    if (!latest?.parts.every((part, index) => part === parts[index])) latest = { parts, result: make(...parts) }
+    return latest.result
+  }
+}
+
 interface TextBody {
   text: string
   textType: number
@@ -132,16 +136,31 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
   const charactersAt = follow(body.characters)
   const languageAt = follow(body.languages)
   const linkAt = follow(body.links)
-  const inherited: PptMasterStyleLevel[] = []
   const paragraphs: PptParagraph[] = []
   let runCount = 0
+
+  const characterStyle = repeat((base: PptCharacterStyle, own?: PptCharacterStyle, language?: PptCharacterStyle) =>
+    resolveCharacter(mergeCharacter(base, { ...own, ...language }), context),
+  )
+  const linkedStyle = repeat((style: PptCharacterStyle, hyperlink: string) => ({ ...style, hyperlink }))
+  const paragraphStyle = repeat(
+    (base: PptParagraphStyle, level: number, own?: PptParagraphStyle, fontSize?: number) => {
+      const style = mergeParagraph(base, own ?? {})
+      return resolveParagraph(
+        ruler ? mergeParagraph(style, { ...ruler.common, ...ruler.levels[level] }) : style,
+        fontSize,
+        context,
+      )
+    },
+  )
 
   const styleAt = (position: number, base: PptCharacterStyle) => {
     const characters = charactersAt(position)
     const language = languageAt(position)
-    const own = { ...characters.range?.style, ...language.range?.style }
-    const style = resolveCharacter(mergeCharacter(base, own), context)
-    return { style, until: Math.min(characters.until, language.until) }
+    return {
+      style: characterStyle(base, characters.range?.style, language.range?.style),
+      until: Math.min(characters.until, language.until),
+    }
   }
 
   const runsOf = (start: number, end: number, base: PptCharacterStyle) => {
@@ -149,9 +168,9 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
     for (let at = start; at < end; ) {
       const { style, until } = styleAt(at, base)
       const link = linkAt(at)
-      if (link.range) style.hyperlink = link.range.href
       const next = Math.min(end, until, link.until)
-      for (const run of splitScriptRun(text.slice(at, next), style, at, maxRecords - runCount)) {
+      const shown = link.range ? linkedStyle(style, link.range.href) : style
+      for (const run of splitScriptRun(text.slice(at, next), shown, at, maxRecords - runCount)) {
         runs.push(run)
         runCount++
       }
@@ -173,11 +192,10 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
     const end = mark < 0 ? text.length : mark
     const { range } = paragraphAt(start)
     const level = range?.level ?? 0
-    const base = (inherited[level] ??= masterLevel(context, body.textType, level))
-    const own = mergeParagraph(base.paragraph, range?.style ?? {})
-    const style = ruler ? mergeParagraph(own, { ...ruler.common, ...ruler.levels[level] }) : own
+    const base = masterLevel(context, body.textType, level)
     const runs = start < end ? runsOf(start, end, base.character) : [emptyRun(start, base.character)]
-    paragraphs.push({ level, runs, style: resolveParagraph(style, runs[0].style, context) })
+    const style = paragraphStyle(base.paragraph, level, range?.style, runs[0].style.fontSize)
+    paragraphs.push({ level, runs, style })
     start = end + 1
   }
   return paragraphs

@@ -97,8 +97,7 @@ const baseTextTypes = new Map([
 
 const otherText = 4
 
-/** What a paragraph of a kind of text and an indent level has before its own formatting. */
-export const masterLevel = (context: PptTextContext, textType: number, level: number): PptMasterStyleLevel => {
+const layerMasterStyles = (context: PptTextContext, textType: number, level: number): PptMasterStyleLevel => {
   const layers = [otherText, baseTextTypes.get(textType), textType].flatMap(type => {
     const levels = type === undefined ? undefined : context.masterStyles?.get(type)
     return levels?.[level] ?? levels?.[0] ?? []
@@ -115,6 +114,21 @@ export const masterLevel = (context: PptTextContext, textType: number, level: nu
   }
 }
 
+/** By a master's styles, which belong to one document as its fonts and its default style do. */
+const layered = new WeakMap<PptMasterTextStyles, Map<string, PptMasterStyleLevel>>()
+
+/** What a paragraph of a kind of text and an indent level has before its own formatting. */
+export const masterLevel = (context: PptTextContext, textType: number, level: number) => {
+  const { masterStyles } = context
+  if (!masterStyles) return layerMasterStyles(context, textType, level)
+  const known = layered.get(masterStyles) ?? new Map<string, PptMasterStyleLevel>()
+  layered.set(masterStyles, known)
+  const key = `${textType}/${level}`
+  const style = known.get(key) ?? layerMasterStyles(context, textType, level)
+  known.set(key, style)
+  return style
+}
+
 /** Names the fonts, and takes the colour from the page's scheme, whichever master it was inherited from. */
 export const resolveCharacter = (style: PptCharacterStyle, context: PptTextContext) => {
   const resolved = { ...style }
@@ -127,12 +141,8 @@ export const resolveCharacter = (style: PptCharacterStyle, context: PptTextConte
   return resolved
 }
 
-/** Finishes the first line's indent and the bullet, which goes by the paragraph's first run. */
-export const resolveParagraph = (
-  style: PptParagraphStyle,
-  { fontSize = 24 }: PptCharacterStyle,
-  context: PptTextContext,
-) => {
+/** Finishes the first line's indent and the bullet, whose size goes by that of the paragraph's first run. */
+export const resolveParagraph = (style: PptParagraphStyle, fontSize = 24, context: PptTextContext) => {
   const resolved = mergeParagraph({}, style)
   if (style.firstLinePosition !== undefined) resolved.indent = style.firstLinePosition - (style.marginLeft ?? 0)
   const { bullet } = resolved
@@ -184,7 +194,12 @@ export const splitScriptRun = (text: string, style: PptCharacterStyle, start: nu
     const isEastAsian = code >= firstEastAsian && eastAsian.test(String.fromCodePoint(code))
     return (isEastAsian ? eastAsianFontFamily : ansiFontFamily) ?? fontFamily
   }
-  const styleOf = (family: string | undefined) => (family === undefined ? style : { ...style, fontFamily: family })
+  const styles = new Map([[fontFamily, style]])
+  const styleOf = (family: string | undefined) => {
+    const known = styles.get(family) ?? { ...style, fontFamily: family }
+    styles.set(family, known)
+    return known
+  }
   let from = 0
   let family = familyOf(text.codePointAt(0) ?? 0)
   for (let at = 0; at < text.length; ) {

@@ -150,7 +150,10 @@ export interface PptShape {
     offset: number
     recordType: number
     shapeType: number
-    /** Effective property values by their number as decimal text, plus "fspFlags" and "hasAnchor". */
+    /**
+     * The adjustments of a preset outline by their property number (327 to 336), plus "fspFlags" and "hasAnchor". Other
+     * properties are only there as what they mean: all of them would take most of the memory.
+     */
     properties: Record<string, number>
     /** Those of a shadow that isn't shown as it is meant. */
     unsupportedProperties?: number[]

@@ -1,6 +1,7 @@
 // The column of slides. Only those near the visible part are mounted; the others keep their place, and their text, so that
 // searching and reading aloud find all of it.
 
+import { findScrollerAround } from '../../viewer'
 import { shrinkTextToFit } from './text-fit'
 
 interface SlideRecord {
@@ -27,26 +28,11 @@ const overscan = 1.5
 /** Milliseconds that mounting may take of one frame. */
 const frameBudget = 12
 
-const scrolls = (element: Element) => {
-  const { overflowY } = getComputedStyle(element)
-  return overflowY === 'auto' || overflowY === 'scroll' || overflowY === 'overlay'
-}
-
-/** The element around this one that scrolls it, across the borders of shadow trees; undefined when the window does. */
-const findScroller = (element: Element): Element | undefined => {
-  const around = (inner: Element) => inner.parentElement ?? (inner.getRootNode() as Partial<ShadowRoot>).host
-  const { body, documentElement } = element.ownerDocument
-  for (let outer = around(element); outer && outer !== body && outer !== documentElement; outer = around(outer)) {
-    if (scrolls(outer)) return outer
-  }
-  return undefined
-}
-
 const isCovered = ({ slot }: SlideRecord) => slot.querySelector(':scope > .qv-print-mask-canvas') !== null
 
 export const createSlideList = ({ content, createSlide }: SlideListSettings) => {
   const view = content.ownerDocument.defaultView!
-  const scroller = findScroller(content)
+  const scroller = findScrollerAround(content)
   const records: SlideRecord[] = []
   /** The slides of a slideshow, by number, while it runs. */
   let presented: readonly number[] | undefined

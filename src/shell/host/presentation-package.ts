@@ -1,19 +1,17 @@
+import { pptRendererPackage } from '../../ppt/package'
 import { pptxRendererPackage } from '../../pptx/package'
-import { findDefinitionById, type RendererDefinition, type RendererPackage } from '../../viewer'
+import type { RendererPackage } from '../../viewer'
 
-const ids = ['office-presentation-binary', 'office-presentation']
-const definitions = ids.map(findDefinitionById).filter((row): row is RendererDefinition => row !== undefined)
-if (definitions.length !== ids.length) {
-  throw new Error('@paxel/renderer-presentation could not locate the core presentation renderer definitions.')
-}
+const generations = [pptRendererPackage, pptxRendererPackage]
 
-/** Both generations of presentations. A definition without a handler is known by name and can't be opened. */
+/** Both generations of presentations. */
 export const presentationRendererPackage: RendererPackage = {
   id: 'paxel-renderer-presentation',
   label: 'Korvel Paxel presentation renderer',
-  definitions,
-  handlers: [...pptxRendererPackage.handlers],
-  preload(type) {
-    if (pptxRendererPackage.definitions[0].extensions.includes(type)) pptxRendererPackage.preload?.(type)
+  definitions: generations.flatMap(({ definitions }) => definitions),
+  handlers: generations.flatMap(({ handlers }) => handlers),
+  preload(type, options) {
+    const generation = generations.find(({ definitions }) => definitions.some(row => row.extensions.includes(type)))
+    generation?.preload?.(type, options)
   },
 }

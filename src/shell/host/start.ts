@@ -1,6 +1,6 @@
 import { pdfRendererPackage } from '../../pdf/package'
 import { spreadsheetRendererPackage } from '../../spreadsheet/package'
-import { extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
+import { defaultAssetPaths, extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
 import { wordRendererPackage } from '../../word/package'
 import { mountViewer, type ViewerProps } from '..'
 import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
@@ -37,7 +37,7 @@ const sections: ViewerOptions = {
   spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js', workerAutoThreshold: 0 },
   presentation: {
     workerUrl: '/office/vendor/pptx/pptx.worker.js',
-    pptWorkerUrl: '/office/vendor/ppt/dist/slidor.worker.js',
+    pptWorkerUrl: `/office/${defaultAssetPaths.pptWorker}`,
     pptCache: false,
   },
   pdf: { toolbar: false, zoomToolbar: false, navigation: false, thumbnails: false },

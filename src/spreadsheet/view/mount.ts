@@ -25,9 +25,6 @@ import { createSpreadsheetViewState } from './view-state-provider'
 import { createWorkbookClient, ParserError } from './workbook-client'
 import { createZoomProvider } from './zoom-provider'
 
-/** A file that keeps the parser busy for longer is given up. */
-const openTimeLimit = 50_000
-
 const failureTexts: Record<ParseFailure, MessageKey> = {
   encrypted: 'spreadsheet.error.encrypted',
   damaged: 'spreadsheet.error.damaged',
@@ -114,7 +111,6 @@ export const mountSpreadsheetView = async (
   }
 
   const abort = () => client.destroy(new DOMException('The document was closed.', 'AbortError'))
-  const limit = setTimeout(() => client.destroy(new Error('The workbook took too long to read.')), openTimeLimit)
   signal?.addEventListener('abort', abort)
   try {
     const sheets = await client.open({
@@ -130,7 +126,6 @@ export const mountSpreadsheetView = async (
     unmount()
     throw signal?.aborted ? error : attachErrorMessage(error, errorText(error))
   } finally {
-    clearTimeout(limit)
     signal?.removeEventListener('abort', abort)
   }
   return { $el: root, unmount }

@@ -44,12 +44,22 @@ export interface ColumnRecord {
   s?: CellStyle
 }
 
-/** A place in a cell: offsets from its corner in EMU. */
+/** A place in a cell: offsets from its corner in EMU, or as shares of its height and width. */
 export interface AnchorMarker {
   row: number
   col: number
   rowOff: number
   colOff: number
+  rowShare?: number
+  colShare?: number
+}
+
+/** A part of a place, in shares of its width and height. */
+export interface AnchorPart {
+  left: number
+  top: number
+  right: number
+  bottom: number
 }
 
 /** Where a picture or chart lies: from a cell or an absolute position to another cell or with a size in EMU. */
@@ -58,6 +68,8 @@ export interface DrawingAnchor {
   pos?: { x: number; y: number }
   to?: AnchorMarker
   ext?: { cx: number; cy: number }
+  /** What the object takes of this place, which is that of its group. */
+  part?: AnchorPart
 }
 
 export interface DrawingPicture extends Omit<PlacedImage, 'left' | 'top' | 'width' | 'height' | 'row' | 'col'> {

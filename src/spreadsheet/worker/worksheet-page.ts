@@ -178,15 +178,20 @@ const createOffsets = (sizes: Sizes | undefined, defaultSize: number, count: num
 
 /** Answers where anchored objects lie. */
 const createPlacer = (columnOffset: (column: number) => number, rowOffset: (row: number) => number) => {
-  const place = ({ row, col, rowOff, colOff }: AnchorMarker) => ({
-    left: columnOffset(col) + colOff / emuPerPixel,
-    top: rowOffset(row) + rowOff / emuPerPixel,
+  const place = ({ row, col, rowOff, colOff, rowShare = 0, colShare = 0 }: AnchorMarker) => ({
+    left: columnOffset(col) + colOff / emuPerPixel + colShare * (columnOffset(col + 1) - columnOffset(col)),
+    top: rowOffset(row) + rowOff / emuPerPixel + rowShare * (rowOffset(row + 1) - rowOffset(row)),
   })
-  return ({ from, pos, to, ext }: DrawingAnchor): Placement => {
-    const start = from ? place(from) : { left: (pos?.x ?? 0) / emuPerPixel, top: (pos?.y ?? 0) / emuPerPixel }
-    const end = to
+  return ({ from, pos, to, ext, part }: DrawingAnchor): Placement => {
+    const first = from ? place(from) : { left: (pos?.x ?? 0) / emuPerPixel, top: (pos?.y ?? 0) / emuPerPixel }
+    const last = to
       ? place(to)
-      : { left: start.left + (ext?.cx ?? 0) / emuPerPixel, top: start.top + (ext?.cy ?? 0) / emuPerPixel }
+      : { left: first.left + (ext?.cx ?? 0) / emuPerPixel, top: first.top + (ext?.cy ?? 0) / emuPerPixel }
+    const between = (x: number, y: number) => ({
+      left: first.left + (last.left - first.left) * x,
+      top: first.top + (last.top - first.top) * y,
+    })
+    const [start, end] = part ? [between(part.left, part.top), between(part.right, part.bottom)] : [first, last]
     const size = (length: number, fallback: number) => Math.max(1, length > 0 ? length : fallback)
     return {
       left: Math.max(0, start.left),

@@ -9,6 +9,13 @@ export const letsReadersScroll = (element: Element) => {
   return ['auto', 'scroll', 'overlay'].includes(overflowY)
 }
 
+/** What scrolls an element from around it, whether there is anything to scroll yet or not; undefined for the window. */
+export const findScrollerAround = (element: Element): HTMLElement | undefined => {
+  const { body, documentElement } = element.ownerDocument
+  const around = elementsAround(element).slice(1) as HTMLElement[]
+  return around.find(outer => outer !== body && outer !== documentElement && letsReadersScroll(outer))
+}
+
 const scrollRange = (element: Element) => element.scrollHeight - element.clientHeight
 
 const isScrollableElement = (element: Element) => scrollRange(element) > 2 && letsReadersScroll(element)

@@ -166,7 +166,7 @@ export const rendererAssetManifest: readonly RendererAssetSet[] = Object.freeze(
     {
       id: 'ppt-worker',
       kind: 'worker',
-      defaultPath: 'vendor/ppt/dist/slidor.worker.js',
+      defaultPath: paths.pptWorker,
       optionPath: 'presentation.pptWorkerUrl',
       description: 'Parses presentations off the page thread; layout and drawing stay on it.',
     },

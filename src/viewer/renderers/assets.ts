@@ -10,6 +10,7 @@ export const defaultAssetPaths = {
   docxZip: 'vendor/docx/jszip.min.js',
   spreadsheetWorker: 'vendor/xlsx/sheet.worker.js',
   pptxWorker: 'vendor/pptx/pptx.worker.js',
+  pptWorker: 'vendor/ppt/dist/slidor.worker.js',
   pdfWorker: 'vendor/pdf/pdf.worker.mjs',
   pdfCMaps: 'vendor/pdf/cmaps/',
   pdfWasm: 'vendor/pdf/wasm/',
@@ -99,6 +100,9 @@ export const resolveSpreadsheetWorkerUrl = (section: SpreadsheetOptions | undefi
 
 export const resolvePptxWorkerUrl = (section: PresentationOptions | undefined, documentBaseUrl?: string) =>
   resolveAssetUrl(section?.workerUrl, defaultAssetPaths.pptxWorker, { documentBaseUrl })
+
+export const resolvePptWorkerUrl = (section: PresentationOptions | undefined, documentBaseUrl?: string) =>
+  resolveAssetUrl(section?.pptWorkerUrl, defaultAssetPaths.pptWorker, { documentBaseUrl })
 
 const docxAssetUrl = (value: string | undefined, defaultPath: string, documentBaseUrl?: string) => {
   const url = resolveAssetUrl(value, defaultPath, { documentBaseUrl })

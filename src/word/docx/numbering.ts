@@ -80,14 +80,18 @@ const readLists = ({ name: part, xml: root }: NumberingPart, theme: Theme) => {
   const definitions = new Map(
     elementsOf(root, 'w:abstractNum').map(row => [row.attributes['w:abstractNumId'] ?? '', row]),
   )
-  const definitionOfStyle = (name: string | undefined) =>
-    name === undefined ? undefined : [...definitions.values()].find(row => childValue(row, 'w:styleLink') === name)
+  /** Lists may share the levels of a list style; the first definition that belongs to one gives them. */
+  const definitionsByStyle = new Map<string | undefined, XmlElement>()
+  for (const row of definitions.values()) {
+    const style = childValue(row, 'w:styleLink')
+    if (style !== undefined && !definitionsByStyle.has(style)) definitionsByStyle.set(style, row)
+  }
 
   const lists = new Map<string, List>()
   for (const row of elementsOf(root, 'w:num')) {
     const definition = childValue(row, 'w:abstractNumId') ?? ''
     const abstract = definitions.get(definition)
-    const levels = levelsIn(definitionOfStyle(childValue(abstract, 'w:numStyleLink')) ?? abstract)
+    const levels = levelsIn(definitionsByStyle.get(childValue(abstract, 'w:numStyleLink')) ?? abstract)
     const starts = new Map<number, number>()
     for (const override of elementsOf(row, 'w:lvlOverride')) {
       const index = integer(override.attributes['w:ilvl']) ?? 0

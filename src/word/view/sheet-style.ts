@@ -20,6 +20,13 @@ export const wordBinaryBaseCss = `
 .zelvo-page-break { display: block; height: 0; border-top: 1px dashed #cbd5e1; margin: 16px 0; }
 `
 
+/** Old Word documents say how much room their text takes; what they don't say is none. */
+export const binaryTextStyle = `
+.zelvo-page .zelvo-root { font: 10pt/normal "Times New Roman", serif; }
+.zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; }
+.zelvo-page .zelvo-table { margin: 0; }
+`
+
 const surface = (fallback: string) => `var(--paxel-render-surface-background, ${fallback})`
 
 /** Rules for both ways to a dark theme: asked for, or followed from the system. */

@@ -54,7 +54,7 @@ export const mountWordDocument = (
   if (!page.defaultView) throw new Error('The DOC target must belong to a browser document')
   const style = page.createElement('style')
   style.dataset.zelvo = ''
-  style.textContent = `${css}\n${stageStyle}`
+  style.textContent = `${stageStyle}\n${css}`
   target.replaceChildren(style, buildSheets(sanitizeDocPageHtml(markPageBreaks(html), page.defaultView)))
   const scaler = attachScaler(target)
   const sheets = () => [...target.querySelectorAll('.zelvo-page')]

@@ -2,10 +2,20 @@
 // asked for.
 import type { BinaryReader } from '../../../codecs/binary/binary'
 import { repairMerges } from '../merges'
-import { type CellRange, type ColumnRecord, createMemoryRows, type RowStore, type Sheet, type SheetRow } from '../sheet'
+import {
+  type CellRange,
+  type ColumnRecord,
+  createMemoryRows,
+  type DrawingPicture,
+  type RowStore,
+  type Sheet,
+  type SheetRow,
+} from '../sheet'
 import { rowHeightToPixels, windowSize } from '../worksheet-part'
 import { type CellContext, cellTypes, createCellReader } from './cells'
-import { createCursor, type RecordCursor, recordTypes, toNextRecord } from './records'
+import { type PictureStore, readImData, readPictures, readShapes } from './drawings'
+import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
+import { passTextBox } from './strings'
 
 const [rowLimit, columnLimit] = [65536, 256]
 
@@ -62,11 +72,17 @@ const readMerges = (stream: BinaryReader, start: number, end: number) => {
   return merges
 }
 
+const { MsoDrawing, Obj, TxO, ImData } = recordTypes
+const drawingTypes = new Set<number>([MsoDrawing, Obj, TxO, ImData])
 const [rowHasStyle, rowIsHidden] = [0x80, 0x20]
 
 /** Finds everything that the records of a sheet say, from the one that begins it. */
 const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContext) => {
   const found = {
+    /** The bytes of all its drawing records. */
+    drawing: [] as Uint8Array[],
+    /** Objects of the oldest kind, with their picture. */
+    pictures: [] as DrawingPicture[],
     range: undefined as CellRange | undefined,
     columns: [] as (ColumnRecord | undefined)[],
     merges: [] as CellRange[],
@@ -110,6 +126,19 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
     found.columnCount = Math.max(found.columnCount, Math.min(column + 1, columnLimit))
   }
 
+  const addDrawing = (cursor: RecordCursor) => {
+    const { type, start, end } = cursor
+    if (type === TxO) passTextBox(cursor)
+    else if (type === Obj) object = start
+    else if (type === ImData) {
+      const picture = readImData(stream, object, start, end)
+      if (picture) found.pictures.push({ id: `xls-imdata-${found.pictures.length + 1}`, ...picture })
+    } else found.drawing.push(stream.slice(start, end - start))
+    // What the drawing has no room for in its own records goes on behind those of its objects.
+    while (toContinue(cursor)) found.drawing.push(stream.slice(cursor.start, cursor.end - cursor.start))
+  }
+  let object = 0
+
   const cursor = createCursor(stream, offset)
   // Charts in a sheet have records like those of cells, between a beginning and an end of their own.
   for (let depth = 0; toNextRecord(cursor); ) {
@@ -123,6 +152,7 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
     else if (cellTypes.has(type)) addCells(cursor)
     else if (type === recordTypes.Row) addRow(start)
     else if (type === recordTypes.ColInfo) addColumns(start)
+    else if (drawingTypes.has(type)) addDrawing(cursor)
     else if (type === recordTypes.MergeCells) found.merges.push(...readMerges(stream, start, end))
     else if (type === recordTypes.Dimensions) found.range = readRange(stream, start)
     else if (type === recordTypes.DefaultRowHeight) {
@@ -203,6 +233,7 @@ export const readXlsSheet = (
   { name, hidden, offset }: { name: string; hidden: boolean; offset: number },
   stream: BinaryReader,
   context: CellContext,
+  pictureAt: PictureStore,
 ): Sheet => {
   const empty = { name, hidden, columns: [], merges: [], tables: [], pictures: [], charts: [], cellPictures: [] }
   if (stream.u16(offset + 6) === chartSheet) {
@@ -233,5 +264,6 @@ export const readXlsSheet = (
       heights: () => heights,
     }
   }
-  return { ...empty, rows, range, columns, merges, ...(found.hidesGridLines && { hidesGridLines: true }) }
+  const pictures = [...readPictures(readShapes(joinBytes(found.drawing)), pictureAt), ...found.pictures]
+  return { ...empty, rows, range, columns, merges, pictures, ...(found.hidesGridLines && { hidesGridLines: true }) }
 }

@@ -60,6 +60,16 @@ export interface SharedString {
   richText?: RichTextRun[]
 }
 
+/** Moves over the text of a text box, which stands with its runs in Continue records behind its own. */
+export const passTextBox = (cursor: RecordCursor) => {
+  const { stream, start } = cursor
+  const [count, runSize] = [stream.u16(start + 10), stream.u16(start + 12)]
+  if (!count) return
+  cursor.start = cursor.end
+  passCharacters(cursor, count, false)
+  passBytes(cursor, runSize)
+}
+
 /** Cuts a text where its font changes. What stands before the first run has the cell's own font. */
 export const cutIntoRuns = (
   text: string,

@@ -65,3 +65,15 @@ export const createXlsFile = (sheets: TestSheet[], ...shared: Part[]): ArrayBuff
   const offsets = bodies.map(({ length }) => (at += length) - length)
   return join(globals(offsets), bodies).buffer as ArrayBuffer
 }
+
+// --- Drawings ---
+
+/** A record of a drawing. One that holds records has the version 15. */
+export const art = (
+  type: number,
+  { instance = 0, version = 0 }: { instance?: number; version?: number },
+  ...parts: Part[]
+) => {
+  const body = join(parts)
+  return join(u16(version | (instance << 4), type), u32(body.length), body)
+}

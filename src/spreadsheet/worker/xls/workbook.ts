@@ -10,8 +10,9 @@ import type { SheetEntry, Workbook } from '../workbook'
 import { findElement, parseXml } from '../xml'
 import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, toRgb } from './cell-styles'
 import type { CellContext } from './cells'
+import { createPictureStore } from './drawings'
 import { applyXfExtProps, readLegacyCellXf, readLegacyFont, readXfExtProps } from './fonts-and-formats'
-import { createCursor, joinBytes, type RecordCursor, recordTypes, toNextRecord } from './records'
+import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
 import { peekXlsSize, readXlsSheet } from './sheet'
 import { createSharedStrings, readText } from './strings'
 
@@ -72,6 +73,7 @@ const readGlobals = (stream: BinaryReader) => {
   const sheets: ListedSheet[] = []
   let date1904 = false
   let strings: RecordCursor | undefined
+  const drawings: Uint8Array[] = []
   const cursor = createCursor(stream, 0)
   while (toNextRecord(cursor) && cursor.type !== recordTypes.EOF) {
     const { type, start, end } = cursor
@@ -106,6 +108,10 @@ const readGlobals = (stream: BinaryReader) => {
       case recordTypes.SST:
         strings = { ...cursor }
         break
+      case recordTypes.MsoDrawingGroup:
+        do drawings.push(stream.slice(cursor.start, cursor.end - cursor.start))
+        while (toContinue(cursor))
+        break
       case recordTypes.BoundSheet:
         sheets.push({
           name: readText({ ...cursor, start: start + 6 }, 1),
@@ -114,7 +120,7 @@ const readGlobals = (stream: BinaryReader) => {
         })
     }
   }
-  return { tables, formats, sheets, date1904, strings }
+  return { tables, formats, sheets, date1904, strings, drawings }
 }
 
 /** Opens a workbook of version 8; nothing for older ones and for files that are none. */
@@ -123,7 +129,7 @@ export const openXlsWorkbook = (data: ArrayBuffer): Workbook | undefined => {
   if (!bytes) return undefined
   const stream = new BinaryReader(bytes)
   if (stream.u16(0) !== recordTypes.BOF || stream.u16(4) !== version8) return undefined
-  const { tables, formats, sheets, date1904, strings } = readGlobals(stream)
+  const { tables, formats, sheets, date1904, strings, drawings } = readGlobals(stream)
 
   const styles: (CellStyle | undefined)[] = []
   const context: CellContext = {
@@ -135,11 +141,12 @@ export const openXlsWorkbook = (data: ArrayBuffer): Workbook | undefined => {
     formatOf: id => formats.get(id) ?? id,
     date1904,
   }
+  const pictureAt = createPictureStore(joinBytes(drawings))
   const createEntry = (listed: ListedSheet): SheetEntry => {
     const { name, hidden, offset } = listed
     const end = Math.min(stream.length, ...sheets.map(other => other.offset).filter(other => other > offset))
     let sheet: Sheet | undefined
-    const open = async () => (sheet ??= readXlsSheet(listed, stream, context))
+    const open = async () => (sheet ??= readXlsSheet(listed, stream, context, pictureAt))
     return {
       name,
       hidden,

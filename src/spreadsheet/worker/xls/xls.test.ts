@@ -3,7 +3,7 @@ import { compoundFile } from '../../../codecs/packages/test-compound-file'
 import type { PageReplyPayload } from '../../protocol'
 import { applyTint } from '../colors'
 import { createSpreadsheetParserContext, parseSpreadsheetSheet, parseSpreadsheetWorkbook } from '../requests'
-import { cellFormat, createXlsFile, f64, font, join, record, text, u8, u16, u32 } from './test-xls'
+import { art, cellFormat, createXlsFile, f64, font, join, record, text, u8, u16, u32 } from './test-xls'
 
 const open = async (file: ArrayBuffer) => {
   const context = createSpreadsheetParserContext()
@@ -144,4 +144,60 @@ test('cells, rows and columns look as their formats say', async () => {
 test('an encrypted workbook says so', async () => {
   const { reply } = await open(createXlsFile([{ records: [] }], record('FilePass', new Uint8Array(54))))
   expect(reply).toMatchObject({ type: 'parseError', payload: { reason: 'encrypted' } })
+})
+
+test('pictures lie on their cells, alone and in groups', async () => {
+  const container = { version: 15 }
+  const png = u8(0x89, 0x50, 0x4e, 0x47, 1, 2, 3)
+  const blip = art(0xf01e, { instance: 0x6e0 }, new Uint8Array(17), png)
+  const entry = art(0xf007, { version: 2 }, new Uint8Array(24), u32(1, 0xffffffff), u8(0, 4, 0, 0), u16(0x41, 0), blip)
+  // Neither is the second picture one, nor is it part of the stream any more.
+  const store = art(0xf000, container, art(0xf001, container, entry, entry.subarray(0, 60)))
+  const shape = (...parts: Uint8Array[]) =>
+    art(0xf004, container, art(0xf00a, { instance: 75 << 4 }, u32(1, 0)), ...parts)
+  const properties = art(0xf00b, { instance: 1, version: 3 }, u16(0x4104), u32(1))
+  const anchor = (...cells: number[]) => art(0xf010, {}, u16(0, ...cells))
+  const hasObject = art(0xf011, {})
+  const group = art(
+    0xf003,
+    container,
+    shape(art(0xf009, {}, u32(100, 100, 300, 200)), anchor(1, 0, 0, 0, 2, 512, 2, 0), hasObject),
+    shape(properties, art(0xf00f, {}, u32(200, 150, 300, 200)), hasObject),
+  )
+  const alone = shape(properties, anchor(0, 512, 1, 128, 1, 0, 2, 128), hasObject)
+  const flat = shape(properties, anchor(0, 0, 1, 0, 1, 0, 1, 0), hasObject)
+  const drawing = art(
+    0xf002,
+    container,
+    art(0xf003, container, shape(art(0xf009, {}, u32(0, 0, 0, 0))), alone, flat, group),
+  )
+  const [first, second, third] = [drawing.subarray(0, 100), drawing.subarray(100, 250), drawing.subarray(250)]
+  const page = await readPage(
+    createXlsFile(
+      [
+        {
+          records: [
+            record('ColInfo', u16(0, 2, 10 * 256, 0, 0)),
+            number(0, 0, 1),
+            record('MsoDrawing', first),
+            record('Obj', new Uint8Array(26)),
+            record('Continue', second),
+            record('TxO', new Uint8Array(10), u16(2, 8), u32(0)),
+            record('Continue', u8(0, 0x61, 0x62)),
+            record('Continue', new Uint8Array(8)),
+            record('Continue', third),
+          ],
+        },
+      ],
+      usual,
+      record('MsoDrawingGroup', store.subarray(0, 50)),
+      record('MsoDrawingGroup', store.subarray(50, 90)),
+      record('Continue', store.subarray(90)),
+    ),
+  )
+  const picture = { src: `data:image/png;base64,${Buffer.from(png).toString('base64')}`, contentType: 'image/png' }
+  expect(page.structure!.images).toMatchObject([
+    { ...picture, left: 35, top: 30, width: 35, height: 20, row: 1, col: 0 },
+    { ...picture, left: 70 + 52.5, top: 20, width: 52.5, height: 20 },
+  ])
 })

@@ -1,0 +1,75 @@
+// How a presentation leaves the viewer: on paper, as markup, and as a picture of itself. Its pages hold pictures only near
+// the visible part, so every copy draws the slides anew, from the file.
+
+import { type ExportAdapter, type ThumbnailAdapter, waitForPaint } from '../../viewer'
+import type { PptRuntime } from './runtime'
+import { empty } from './slide-picture'
+import { printStyle } from './style'
+
+const pictureScale = 1.5
+/** After so many slides the page may paint. */
+const slidesAtOnce = 4
+
+export interface SlidePictureSource {
+  bytes: ArrayBuffer
+  view: Window
+  /** Makes a runtime for one copy. */
+  createRuntime(): Promise<PptRuntime>
+  /** Throws when the presentation is not shown any more. */
+  checkWanted(): void
+}
+
+/** Draws slides one after the other, by default all, and answers what `convert` makes of each canvas. */
+const drawSlides = async <Picture>(
+  { bytes, view, createRuntime, checkWanted }: SlidePictureSource,
+  convert: (canvas: HTMLCanvasElement) => Picture | Promise<Picture>,
+  indexes?: number[],
+): Promise<Picture[]> => {
+  checkWanted()
+  const runtime = await createRuntime()
+  try {
+    const slides = await runtime.open(bytes)
+    const pictures: Picture[] = []
+    for (const index of indexes ?? Array(slides.slideCount).keys()) {
+      if (pictures.length && pictures.length % slidesAtOnce === 0) await waitForPaint(view)
+      checkWanted()
+      const canvas = view.document.createElement('canvas')
+      try {
+        await slides.renderSlide(index, canvas, { scale: pictureScale, pixelRatio: 1 })
+        checkWanted()
+        pictures.push(await convert(canvas))
+      } finally {
+        empty(canvas)
+      }
+    }
+    return pictures
+  } finally {
+    await runtime.close()
+  }
+}
+
+export const createPptExportAdapter = (source: SlidePictureSource, pages: Element[]): ExportAdapter => ({
+  // The pictures need no more styles than paper does.
+  includeDocumentStyles: false,
+  printStyle,
+  beforeSnapshot: () => waitForPaint(source.view),
+  getPrintMaskPages: () => pages,
+  async toHtml() {
+    const urls = await drawSlides(source, canvas => canvas.toDataURL('image/png'))
+    const slides = urls.map(
+      (url, index) =>
+        `<section class="ppt-binary-page" data-viewer-print-page-index="${index}"><img src="${url}" alt="Slide ${index + 1}"></section>`,
+    )
+    return `<div class="ppt-binary-shell"><div class="ppt-binary-slides">${slides.join('')}</div></div>`
+  },
+})
+
+const toPngBlob = (canvas: HTMLCanvasElement) =>
+  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
+
+/** The first slide. */
+export const createPptThumbnailAdapter = (source: SlidePictureSource, pages: Element[]): ThumbnailAdapter => ({
+  captureSource: 'rendered',
+  capture: async () => (await drawSlides(source, toPngBlob, [0]))[0] ?? null,
+  getTarget: () => pages[0] ?? null,
+})

@@ -1,0 +1,87 @@
+// The looks of the view around the slides. What a slide shows is never recoloured.
+
+const dark = `
+  --ppt-binary-background: #101820;
+  --ppt-binary-text: #e5eef8;
+  --ppt-binary-panel: #1c2936;
+`
+const shell = '.ppt-binary-shell'
+
+export const viewStyle = `
+${shell} {
+  --ppt-binary-background: #eef3f8;
+  --ppt-binary-text: #1f2d3b;
+  --ppt-binary-panel: #fff;
+  box-sizing: border-box;
+  min-width: max-content;
+  min-height: 100%;
+  padding: 22px 20px;
+  background: var(--paxel-render-surface-background, var(--ppt-binary-background));
+  color: var(--ppt-binary-text);
+  font: 13px/1.5 system-ui, "PingFang SC", "Microsoft YaHei", sans-serif;
+}
+[data-viewer-theme="dark"] ${shell}, :host([data-viewer-theme="dark"]) ${shell} { ${dark} }
+@media (prefers-color-scheme: dark) {
+  [data-viewer-theme="system"] ${shell}, :host([data-viewer-theme="system"]) ${shell} { ${dark} }
+}
+.ppt-binary-loading {
+  position: sticky;
+  top: 12px;
+  left: 0;
+  display: flex;
+  align-items: center;
+  width: max-content;
+  margin: 0 auto;
+  padding: 8px 14px;
+  border-radius: 999px;
+  background: var(--ppt-binary-panel);
+}
+.ppt-binary-loading[hidden] { display: none; }
+.ppt-binary-loading-dot { width: 9px; height: 9px; margin-right: 8px; border-radius: 50%; background: #22c55e; }
+/* Before the first slide is drawn, nothing of the pages has its size yet. */
+${shell}[aria-busy="true"] .ppt-binary-mount { height: 0; overflow: hidden; visibility: hidden; }
+.ppt-binary-slides { display: flex; flex-direction: column; align-items: center; gap: 22px; }
+.ppt-binary-page {
+  position: relative;
+  overflow: hidden;
+  background: #fff;
+  box-shadow: 0 2px 12px rgba(15, 23, 42, .18);
+  color-scheme: only light;
+  forced-color-adjust: none;
+}
+/* A page is as large as it is zoomed, whatever the picture on it measures. */
+.ppt-binary-page > canvas[data-slide-index] { display: block; width: 100% !important; height: 100% !important; }
+.ppt-binary-page-error {
+  position: absolute;
+  top: 0;
+  left: 0;
+  display: flex;
+  align-items: center;
+  justify-content: center;
+  width: 100%;
+  height: 100%;
+  background: #fff7ed;
+  color: #1f2d3b;
+  text-align: center;
+}
+@media (max-width: 640px) {
+  ${shell} { padding: 14px 10px; }
+  .ppt-binary-slides { gap: 14px; }
+}
+`
+
+/** Every slide as wide as the paper, on a page of its own. */
+export const printStyle = `
+${shell} { min-width: 0 !important; padding: 0 !important; background: #fff !important; }
+.ppt-binary-loading { display: none !important; }
+.ppt-binary-slides { display: block !important; width: 100% !important; }
+.ppt-binary-page {
+  width: 100% !important;
+  height: auto !important;
+  margin: 0 auto !important;
+  box-shadow: none !important;
+  break-after: page !important;
+}
+.ppt-binary-page:last-child { break-after: auto !important; }
+.ppt-binary-page > img:first-child { display: block !important; width: 100% !important; height: auto !important; }
+`

@@ -1,0 +1,71 @@
+// Lines around paragraphs and cells, and what fills them, as CSS.
+
+import { colorRefToHex, icoColors } from './colors'
+import type { Border, Shading, Side } from './operands'
+
+const lineStyles: Record<number, string> = { 3: 'double', 6: 'dotted', 7: 'dashed', 8: 'dashed', 9: 'dashed' }
+
+/** From this type on, widths are points; before, eighths of them. */
+const firstPicture = 64
+
+const colorOf = (ref: number | undefined, index: number | undefined) =>
+  ref === undefined ? icoColors[index ?? 0] : colorRefToHex(ref)
+
+const BLACK = '#000000'
+
+/** Black lines are as dark as the text, so that they show in a dark theme too. */
+export const borderCss = (border: Border | undefined) => {
+  if (!border?.borderType || border.nil) return undefined
+  const { borderType, lineWidth = 0, colorRef, color } = border
+  const points = Math.max(2, lineWidth) / (borderType >= firstPicture ? 1 : 8)
+  const ink = colorOf(colorRef, color) ?? BLACK
+  return `${Math.max(1, Math.round((points * 96) / 72))}px ${lineStyles[borderType] ?? 'solid'} ${ink === BLACK ? 'currentColor' : ink}`
+}
+
+const properties: Record<Side, string> = {
+  top: 'border-top',
+  right: 'border-inline-end',
+  bottom: 'border-bottom',
+  left: 'border-inline-start',
+}
+
+export const bordersCss = (borders: Partial<Record<Side, Border>>) =>
+  Object.fromEntries(Object.entries(properties).map(([side, property]) => [property, borderCss(borders[side as Side])]))
+
+/** How much of a fill its own colour takes, in percent, by the number of its pattern. */
+const shares = [0, 100, 5, 10, 20, 25, 30, 40, 50, 60, 70, 75, 80, 90]
+
+/** Directions of the lines in a fill, by the number of its pattern. */
+const hatches: Record<number, string> = {
+  14: '0deg',
+  15: '90deg',
+  16: '45deg',
+  17: '-45deg',
+  20: '0deg',
+  21: '90deg',
+  22: '45deg',
+  23: '-45deg',
+}
+
+const channels = (color: string) => [1, 3, 5].map(start => Number.parseInt(color.slice(start, start + 2), 16))
+
+/** A mixture with `share` percent of the first colour. */
+const mix = (color: string, other: string, share: number) => {
+  const others = channels(other)
+  const mixed = channels(color).map((value, index) => Math.round((value * share + others[index] * (100 - share)) / 100))
+  return `#${mixed.map(value => value.toString(16).padStart(2, '0')).join('')}`
+}
+
+export const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
+  if (!shading || shading.nil) return {}
+  const { pattern } = shading
+  const back = colorOf(shading.backgroundColorRef, shading.backgroundColorIndex)
+  if (!pattern) return { 'background-color': back }
+  const ink = colorOf(shading.foregroundColorRef, shading.foregroundColorIndex) ?? BLACK
+  const paper = back ?? '#ffffff'
+  const hatch = hatches[pattern]
+  if (!hatch) return { 'background-color': mix(ink, paper, shares[pattern] ?? 0) }
+  const isStraight = hatch === '0deg' || hatch === '90deg'
+  const lines = isStraight ? `${ink} 0 1px,transparent 1px 4px` : `${ink} 0 1px,transparent 1px 5px`
+  return { 'background-color': paper, 'background-image': `repeating-linear-gradient(${hatch},${lines})` }
+}

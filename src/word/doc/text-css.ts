@@ -1,0 +1,96 @@
+// The looks of text and paragraphs as CSS.
+
+import { escapeHtml } from '../../codecs/text/escape'
+import { icoColors } from './colors'
+import { bordersCss, shadingCss } from './line-css'
+import { alignmentName, type CharacterState, type ParagraphState } from './properties'
+
+export type CssRules = Record<string, string | number | false | undefined>
+
+/** A style attribute with all rules that have a value; nothing when none has. */
+export const styleAttribute = (rules: CssRules) => {
+  const css = Object.entries(rules)
+    .filter(([, value]) => value || value === 0)
+    .map(([property, value]) => `${property}:${value}`)
+  return css.length ? ` style="${escapeHtml(css.join(';'))}"` : ''
+}
+
+/** Twips as CSS pixels. */
+export const px = (twips: number) => `${twips / 15}px`
+
+const pxUnlessZero = (twips: number) => twips !== 0 && px(twips)
+
+const underlineStyles: Record<number, string> = {
+  ...Object.fromEntries([3, 43].map(code => [code, 'double'])),
+  ...Object.fromEntries([4, 9, 10, 20, 25, 26].map(code => [code, 'dotted'])),
+  ...Object.fromEntries([7, 23, 39, 55].map(code => [code, 'dashed'])),
+  ...Object.fromEntries([11, 27].map(code => [code, 'wavy'])),
+}
+
+const decorationCss = ({ underline, strike, doubleStrike }: CharacterState): CssRules =>
+  underline
+    ? { 'text-decoration-line': 'underline', 'text-decoration-style': underlineStyles[underline] ?? 'solid' }
+    : { 'text-decoration-line': (strike || doubleStrike) && 'line-through' }
+
+const shadowCss = ({ outline, shadow, emboss, imprint }: CharacterState) =>
+  [outline && '0 0 0.02em currentColor', (shadow || emboss || imprint) && '0.06em 0.06em 0.08em rgba(0,0,0,.25)']
+    .filter(Boolean)
+    .join(',')
+
+/** Right-to-left text has a weight, a slant, a size and a colour of its own. */
+const directedLooks = (state: CharacterState) =>
+  state.rtl
+    ? {
+        bold: state.boldBi,
+        italic: state.italicBi,
+        size: state.fontSizeHalfPointsBi ?? state.fontSizeHalfPoints,
+        color: state.colorIndexBi ?? state.colorIndex,
+      }
+    : { bold: state.bold, italic: state.italic, size: state.fontSizeHalfPoints, color: state.colorIndex }
+
+export const characterCss = (state: CharacterState, fontFamilyCss: (name: string) => string): CssRules => {
+  const { bold, italic, size, color } = directedLooks(state)
+  const { fontFamily, highlight, scale, positionHalfPoints } = state
+  return {
+    'font-weight': bold && 700,
+    'font-style': italic && 'italic',
+    ...decorationCss(state),
+    'font-size': size && `${size / 2}pt`,
+    'font-family': fontFamily && fontFamilyCss(fontFamily),
+    color: icoColors[color ?? 0],
+    'background-color': highlight?.color,
+    'font-variant-caps': state.smallCaps && 'small-caps',
+    'text-transform': state.caps && 'uppercase',
+    ...(scale !== 100 && {
+      display: 'inline-block',
+      transform: `scaleX(${scale / 100})`,
+      'transform-origin': 'left center',
+    }),
+    'vertical-align': positionHalfPoints !== 0 && (positionHalfPoints > 0 ? 'super' : 'sub'),
+    'text-shadow': shadowCss(state),
+    direction: state.rtl && 'rtl',
+  }
+}
+
+const lineHeight = ({ lineSpacing, lineSpacingRule }: ParagraphState) => {
+  if (!lineSpacing) return undefined
+  if (lineSpacingRule !== 'auto') return px(Math.abs(lineSpacing))
+  const lines = Math.abs(lineSpacing) / 240
+  return lines === 1 ? 'normal' : lines
+}
+
+export const paragraphCss = (state: ParagraphState): CssRules => ({
+  'text-align': alignmentName(state.alignment),
+  'margin-top': pxUnlessZero(state.spacingBefore),
+  'margin-bottom': pxUnlessZero(state.spacingAfter),
+  'margin-left': pxUnlessZero(state.leftIndent),
+  'margin-right': pxUnlessZero(state.rightIndent),
+  'text-indent': pxUnlessZero(state.firstLineIndent),
+  'line-height': lineHeight(state),
+  'break-inside': state.keepLines && 'avoid',
+  'break-after': state.keepNext && 'avoid',
+  'break-before': state.pageBreakBefore && 'page',
+  direction: state.rtlPara && 'rtl',
+  ...bordersCss(state.borders),
+  ...shadingCss(state.shading),
+})

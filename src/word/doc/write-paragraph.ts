@@ -1,0 +1,91 @@
+// Writes paragraphs as markup.
+
+import { escapeHtml } from '../../codecs/text/escape'
+import { symbolText } from '../../codecs/text/symbols'
+import { resolveLinkHref } from '../../viewer'
+import type { ParagraphBlock } from './document'
+import type { InlineNode } from './inlines'
+import type { CharacterState } from './properties'
+import { paragraphCss, styleAttribute } from './text-css'
+import type { WriterContext } from './writer-context'
+
+/** A part of a style's name as it may stand in a class. */
+export const slugify = (name: string) =>
+  name
+    .toLowerCase()
+    .replace(/[^a-z0-9\u4e00-\u9fa5]+/g, '-')
+    .replace(/^-|-$/g, '') || 'item'
+
+const eastAsian =
+  '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Bopomofo}\\u3000-\\u303f\\uff00-\\uffef'
+const joined = '\\p{M}\\u200c\\u200d'
+/** East Asian text, Latin text or other text, each with the marks that follow it. */
+const scripts = new RegExp(
+  `([${eastAsian}][${eastAsian}${joined}]*)|([\\0-\\x7f][\\0-\\x7f${joined}]*)|[^\\0-\\x7f${eastAsian}]+`,
+  'gu',
+)
+
+/** Text and the fonts that its scripts take. */
+const splitScriptRuns = (text: string, style: CharacterState) => {
+  const { fontFamily: latin, fontFamilyEastAsia: asian = latin, fontFamilyOther: other = latin } = style
+  if (style.rtl && style.fontFamilyBi) return [{ text, font: style.fontFamilyBi }]
+  if (asian === latin && other === latin) return [{ text, font: latin }]
+  const runs: { text: string; font: string | undefined }[] = []
+  for (const [run, isAsian, isLatin] of text.matchAll(scripts)) {
+    const font = isAsian ? asian : isLatin ? latin : other
+    const last = runs[runs.length - 1]
+    if (last?.font === font) last.text += run
+    else runs.push({ text: run, font })
+  }
+  return runs
+}
+
+export const writeLink = (content: string, href: string | undefined, { externalLinkPolicy }: WriterContext) => {
+  const address = resolveLinkHref(href, externalLinkPolicy)
+  if (!address) return content
+  const outside = address.startsWith('#') ? '' : ' target="_blank" rel="noreferrer noopener"'
+  return `<a class="zelvo-link" href="${escapeHtml(address)}"${outside}>${content}</a>`
+}
+
+const writeText = (text: string, style: CharacterState, context: WriterContext) => {
+  const content = splitScriptRuns(text, style).map(run => {
+    const written = escapeHtml(symbolText(run.font, run.text) ?? run.text)
+    if (!run.font || run.font === style.fontFamily) return written
+    return `<span${styleAttribute({ 'font-family': context.fontFamilyCss(run.font) })}>${written}</span>`
+  })
+  const change = context.changeElement(style)
+  const kind = change && ` data-zelvo-change="${change === 'del' ? 'delete' : 'insert'}"`
+  return `<${change ?? 'span'}${kind ?? ''}${context.textStyle(style)}>${content.join('')}</${change ?? 'span'}>`
+}
+
+const writeInline = (node: InlineNode, context: WriterContext) => {
+  if (context.isLeftOut(node.style)) return ''
+  switch (node.type) {
+    case 'text':
+      return writeLink(writeText(node.text, node.style, context), node.href, context)
+    case 'lineBreak':
+      return '<br>'
+    case 'pageBreak':
+      return '<span class="zelvo-page-break"></span>'
+    default:
+      return ''
+  }
+}
+
+export const renderInlines = (inlines: InlineNode[], context: WriterContext) =>
+  inlines.map(node => writeInline(node, context)).join('')
+
+const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
+  [
+    'zelvo-paragraph',
+    paraState.lineSpacingRule === 'atLeast' && 'zelvo-line-at-least',
+    styleName && `zelvo-style-${slugify(styleName)}`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+
+export const renderParagraph = (paragraph: ParagraphBlock, context: WriterContext, isInCell = false) => {
+  const tag = isInCell ? 'div' : 'p'
+  const content = renderInlines(paragraph.inlines, context) || '<br>'
+  return `<${tag} class="${classesOf(paragraph)}"${styleAttribute(paragraphCss(paragraph.paraState))}>${content}</${tag}>`
+}
