@@ -48,14 +48,18 @@ const drawSlides = async <Picture>(
   }
 }
 
+const toPngBlob = (canvas: HTMLCanvasElement) =>
+  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
+
 export const createPptExportAdapter = (source: SlidePictureSource, pages: Element[]): ExportAdapter => ({
   // The pictures need no more styles than paper does.
   includeDocumentStyles: false,
   printStyle,
   beforeSnapshot: () => waitForPaint(source.view),
   getPrintMaskPages: () => pages,
-  async toHtml() {
-    const urls = await drawSlides(source, canvas => canvas.toDataURL('image/png'))
+  async toHtml({ createUrl }) {
+    const pictures = await drawSlides(source, toPngBlob)
+    const urls = pictures.map(picture => (picture ? createUrl(picture) : ''))
     const slides = urls.map(
       (url, index) =>
         `<section class="ppt-binary-page" data-viewer-print-page-index="${index}"><img src="${url}" alt="Slide ${index + 1}"></section>`,
@@ -63,9 +67,6 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
     return `<div class="ppt-binary-shell"><div class="ppt-binary-slides">${slides.join('')}</div></div>`
   },
 })
-
-const toPngBlob = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
 
 /** The first slide. */
 export const createPptThumbnailAdapter = (source: SlidePictureSource, pages: Element[]): ThumbnailAdapter => ({

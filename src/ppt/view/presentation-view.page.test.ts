@@ -95,7 +95,7 @@ test('a copy holds every slide, also those that were never drawn', async () => {
   const { view, adapters } = await open(makeDeck(12))
   const { exported, thumbnail } = adapters
   const copy = document.createElement('div')
-  copy.innerHTML = await exported!.toHtml!({ mode: 'export', title: '' })
+  copy.innerHTML = await exported!.toHtml!({ mode: 'export', title: '', createUrl: URL.createObjectURL })
   const pictures = [...copy.querySelectorAll<HTMLImageElement>('[data-viewer-print-page-index] > img')]
   expect(pictures.map(({ alt }) => alt)).toEqual(Array.from({ length: 12 }, (_, index) => `Slide ${index + 1}`))
   expect(new Set(pictures.map(({ src }) => src)).size).toBe(12)
@@ -105,7 +105,9 @@ test('a copy holds every slide, also those that were never drawn', async () => {
   expect(await thumbnail!.capture!({})).toMatchObject({ type: 'image/png' })
   await view.unmount!()
   expect(adapters).toEqual({ exported: null, thumbnail: null })
-  await expect(exported!.toHtml!({ mode: 'export', title: '' })).rejects.toMatchObject({ name: 'AbortError' })
+  await expect(exported!.toHtml!({ mode: 'export', title: '', createUrl: URL.createObjectURL })).rejects.toMatchObject({
+    name: 'AbortError',
+  })
 })
 
 test('nothing stays of a file that is left while it loads, or that can’t be read', async () => {

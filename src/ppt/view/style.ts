@@ -83,5 +83,5 @@ ${shell} { min-width: 0 !important; padding: 0 !important; background: #fff !imp
   break-after: page !important;
 }
 .ppt-binary-page:last-child { break-after: auto !important; }
-.ppt-binary-page > img:first-child { display: block !important; width: 100% !important; height: auto !important; }
+.ppt-binary-page > img { display: block !important; width: 100% !important; height: auto !important; }
 `
