@@ -45,6 +45,19 @@ export const readAnchor = ({ type, length, dataOffset }: PptRecord, bytes: Uint8
   }
 }
 
+/** Whether a shape lies on its side: then its anchor is that of the turned shape, not of the upright one. */
+const isOnItsSide = (rotation: number) => {
+  const turn = ((rotation % 180) + 180) % 180
+  return turn >= 45 && turn < 135
+}
+
+const turnAboutCentre = ({ x, y, width, height }: PptBounds): PptBounds => ({
+  x: x + (width - height) / 2,
+  y: y + (height - width) / 2,
+  width: height,
+  height: width,
+})
+
 const readShapeHeader = ({ children }: PptRecord, bytes: Uint8Array) => {
   const record = children.find(({ type }) => type === RT.OfficeArtFSP)
   if (!record || record.length < 8) return undefined
@@ -69,9 +82,15 @@ type Warn = (code: keyof typeof messages) => void
 const costlyBlocks = [192, 325, 326, 342, 407]
 
 /** What a shape ends up with: its own properties over those of the master's shape, or of the whole presentation. */
-const gatherProperties = (own: OfficeArtProperties, { record, context, masterShape }: ShapeSources) => {
-  const base = (masterShape && context.master?.properties.get(masterShape)) ?? context.drawingDefaults
-  const properties: OfficeArtProperties = { values: new Map(base.values), complex: new Map(base.complex) }
+const gatherProperties = (
+  own: OfficeArtProperties,
+  { record, context, masterShape }: ShapeSources,
+  isBackground: boolean,
+) => {
+  // A background that names no colour is white, whatever the shapes of the presentation begin with.
+  const defaults = isBackground ? undefined : context.drawingDefaults
+  const base = (masterShape && context.master?.properties.get(masterShape)) ?? defaults
+  const properties: OfficeArtProperties = { values: new Map(base?.values), complex: new Map(base?.complex) }
   layOver(properties, own.values, own.complex)
   const lengths = costlyBlocks.map(id => properties.complex.get(id)?.length ?? 0)
   spendWork(context, properties.values.size + lengths.reduce((sum, length) => sum + length, 0), record.offset)
@@ -79,15 +98,21 @@ const gatherProperties = (own: OfficeArtProperties, { record, context, masterSha
 }
 
 /** Where a shape stands, and whether its anchor says so. An anchor may run from right to left: that flips the shape. */
-const readPlace = ({ record, context, masterShape }: ShapeSources, flags: number) => {
+const readPlace = ({ record, context, masterShape }: ShapeSources, flags: number, rotation: number) => {
   const anchor =
     record.children.find(({ type }) => type === RT.OfficeArtChildAnchor) ??
     record.children.find(({ type }) => type === RT.OfficeArtClientAnchor)
-  const place = (anchor && readAnchor(anchor, context.bytes)) ?? masterShape?.bounds
-  const { x, y, width, height } = place ?? { x: 0, y: 0, width: 0, height: 0 }
+  const own = anchor && readAnchor(anchor, context.bytes)
+  const { x, y, width, height } = own ?? masterShape?.bounds ?? { x: 0, y: 0, width: 0, height: 0 }
+  const bounds = {
+    x: Math.min(x, x + width),
+    y: Math.min(y, y + height),
+    width: Math.abs(width),
+    height: Math.abs(height),
+  }
   return {
     hasAnchor: anchor !== undefined,
-    bounds: { x: Math.min(x, x + width), y: Math.min(y, y + height), width: Math.abs(width), height: Math.abs(height) },
+    bounds: own && isOnItsSide(rotation) ? turnAboutCentre(bounds) : bounds,
     flipH: Boolean(flags & FLIP_H) !== width < 0,
     flipV: Boolean(flags & FLIP_V) !== height < 0,
   }
@@ -128,9 +153,10 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
   const placeholder = readPlaceholder(children, context)
   const masterShape = findMasterShape(own.values.get(769), placeholder, context.master)
   const sources = { record, context, masterShape }
-  const properties = gatherProperties(own, sources)
+  const properties = gatherProperties(own, sources, Boolean(flags & BACKGROUND))
   const { values, complex } = properties
-  const { hasAnchor, ...place } = readPlace(sources, flags)
+  const rotation = fixed(values.get(4) ?? 0)
+  const { hasAnchor, ...place } = readPlace(sources, flags, rotation)
   if (!hasAnchor && !masterShape && !(flags & (GROUP | PATRIARCH | BACKGROUND))) warn('SHAPE_ANCHOR_MISSING')
 
   const name = complex.get(896)
@@ -141,7 +167,7 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
     kind: flags & GROUP ? 'group' : 'shape',
     ...(name && { name: blockText(name) }),
     ...place,
-    rotation: fixed(values.get(4) ?? 0),
+    rotation,
     preset,
     fill: readFill(properties, context, record, preset),
     ...(line && { line }),

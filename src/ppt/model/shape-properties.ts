@@ -68,6 +68,8 @@ export const readDrawingDefaults = (drawingGroup: PptRecord | undefined, records
   const group = drawingGroup && nested(drawingGroup, records).find(({ type }) => type === RT.OfficeArtDggContainer)
   const tables = [RT.OfficeArtFOPT, RT.OfficeArtTertiaryFOPT]
   const { values, complex } = readTables(group?.children ?? [], tables, records.bytes, records.diagnostics)
+  // How text wraps is said there too, but text boxes break their lines unless they say otherwise themselves.
+  values.delete(133)
   return { values: new Map([...values].sort(([a], [b]) => a - b)), complex }
 }
 
