@@ -133,9 +133,9 @@ test('a text takes from its master what it lacks: first of its kind, then of the
   expect(shown(6)).toEqual(['center', 0.8, true, 20, '#ff0000'])
   expect(shown(0)).toEqual(['right', 0.8, true, 20, '#ff0000'])
   expect(shown(2)).toEqual(['right', undefined, true, 10, '#ff0000'])
-  // Half a body, a level down; a level that the master lacks is like the first.
-  expect(shown(7, 1)).toEqual(['right', undefined, true, 10, '#0000ff'])
-  expect(shown(7, 4)).toEqual(['right', undefined, true, 30, '#ff0000'])
+  // Half a body, further down: each level only tells what differs from the one above it.
+  expect(shown(7, 1)).toEqual(['right', undefined, true, 30, '#0000ff'])
+  expect(shown(7, 4)).toEqual(['right', undefined, true, 30, '#0000ff'])
 })
 
 test('a damaged master style keeps what it inherited and what precedes the damage', () => {

@@ -99,8 +99,10 @@ const otherText = 4
 
 const layerMasterStyles = (context: PptTextContext, textType: number, level: number): PptMasterStyleLevel => {
   const layers = [otherText, baseTextTypes.get(textType), textType].flatMap(type => {
-    const levels = type === undefined ? undefined : context.masterStyles?.get(type)
-    return levels?.[level] ?? levels?.[0] ?? []
+    const levels = (type !== undefined && context.masterStyles?.get(type)) || []
+    // A kind of text of its own tells for each level only what differs from the one before.
+    if (type !== undefined && !baseTextTypes.has(type)) return levels.slice(0, level + 1).flatMap(own => own ?? [])
+    return levels[level] ?? levels[0] ?? []
   })
   const builtIn = { fontFamily: context.fonts[0]?.name ?? 'Arial', fontSize: 24, color: '#000000' }
   return {
