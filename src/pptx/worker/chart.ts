@@ -3,7 +3,6 @@
 import { resolveColor } from '../../codecs/drawing/color'
 import { buildChartModel, type ChartGroup, type ChartModel } from './chart-model'
 import { resolveThemeFontToken } from './fonts'
-import { readXmlPart } from './package-parts'
 import { frameCss, readFrame } from './placement'
 import type { Scene } from './scene'
 import { childOf, type XmlElement } from './xml'
@@ -42,7 +41,7 @@ export const renderChartFrame = (frame: XmlElement, graphic: XmlElement, scene: 
   const entry = part.relationships.get(reference ?? '')
   if (!entry) throw new Error('A chart frame names no chart')
   const chartID = `chart${deck.nextId()}`
-  const model = buildChartModel(readXmlPart(deck.archive, entry.target), {
+  const model = buildChartModel(deck.archive.xml(entry.target), {
     color: holder => resolveColor(holder, context.palette),
     font: (typeface, language) => resolveThemeFontToken(typeface, context, language, ''),
   })

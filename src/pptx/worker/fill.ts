@@ -74,7 +74,7 @@ export const findPicture = (blip: XmlElement | undefined, { part, context }: Sce
   )
   for (const id of [...drawn, blip?.attributes['r:embed']]) {
     const entry = part.relationships.get(id ?? '')
-    if (!entry || entry.external || !/(?:^|\/)image$|^$/.test(entry.type)) continue
+    if (!entry || entry.isExternal || !['image', ''].includes(entry.type)) continue
     const url = context.deck.pictures.find(entry.target)
     if (url) return url
   }

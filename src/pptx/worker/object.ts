@@ -17,7 +17,7 @@ const findDrawnPicture = (shapeId: string, { part, context }: Scene) => {
     findElements(drawing.root, 'v:shape').find(({ attributes }) => (attributes['o:spid'] ?? attributes.id) === shapeId)
   const id = childOf(shape, 'v:imagedata')?.attributes['o:relid']
   const picture = drawing?.relationships.get(id ?? '')
-  return picture && !picture.external ? context.deck.pictures.find(picture.target) : undefined
+  return picture && !picture.isExternal ? context.deck.pictures.find(picture.target) : undefined
 }
 
 /** The stored picture of an embedded object; empty without one. */

@@ -1,10 +1,8 @@
 // Pictures of the package as addresses that markup can use. Each is read and converted once for the whole presentation.
 
-import type { ZipArchive } from '../../codecs/packages/zip'
-import { resetJpegOrientation } from '../../codecs/pictures/jpeg-orientation'
-import { convertMetafileToSvg } from '../../codecs/pictures/metafiles/vector'
+import type { OfficePackage } from '../../codecs/packages/office-package'
 import { readPictureSize } from '../../codecs/pictures/picture-size'
-import { tiffToPng } from '../../codecs/pictures/tiff'
+import { toShownPicture } from '../../codecs/pictures/shown-picture'
 import { dataUrlFromBytes } from '../../codecs/text/base64'
 
 /** A picture that is sent beside the slides; they name it by its id. */
@@ -28,6 +26,8 @@ const mimeTypes: Readonly<Record<string, string>> = {
   jpeg: 'image/jpeg',
   png: 'image/png',
   gif: 'image/gif',
+  bmp: 'image/bmp',
+  webp: 'image/webp',
   emf: 'image/emf',
   wmf: 'image/wmf',
   svg: 'image/svg+xml',
@@ -45,23 +45,6 @@ export const fileExtension = (path: string) => /\.([^./]+)$/.exec(path)?.[1].toL
 /** The type of a part by its extension; empty for those that slides don't show. */
 export const mimeTypeOf = (extension: string) => mimeTypes[extension.toLowerCase()] ?? ''
 
-/** A picture as a web view shows it. */
-const decodePicture = (bytes: Uint8Array, mimeType: string): { bytes: Uint8Array; mimeType: string } | undefined => {
-  switch (mimeType) {
-    case 'image/jpeg':
-      return { bytes: resetJpegOrientation(bytes).bytes, mimeType }
-    case 'image/tiff':
-      return tiffToPng(bytes)
-    case 'image/emf':
-    case 'image/wmf': {
-      const converted = convertMetafileToSvg(mimeType, bytes, { tolerant: true })
-      return converted ? { bytes: converted.bytes, mimeType: converted.mime } : undefined
-    }
-    default:
-      return /^image\/(?:png|gif|svg)/.test(mimeType) ? { bytes, mimeType } : undefined
-  }
-}
-
 /** No picture, sound or film that a page can show is larger unpacked. */
 export const largestMedia = 256 * 1024 * 1024
 
@@ -70,7 +53,7 @@ export const bufferOf = (bytes: Uint8Array) =>
   (bytes.byteLength === bytes.buffer.byteLength ? bytes : bytes.slice()).buffer as ArrayBuffer
 
 /** With `separate`, pictures travel as bytes beside the slides; otherwise each slide carries its own as data URLs. */
-export const createPictureStore = (archive: ZipArchive, { separate }: { separate: boolean }): PictureStore => {
+export const createPictureStore = (archive: OfficePackage, { separate }: { separate: boolean }): PictureStore => {
   const urls = new Map<string, string | undefined>()
   const sizes = new Map<string, ReturnType<typeof readPictureSize>>()
   let fresh: PictureEntry[] = []
@@ -78,7 +61,7 @@ export const createPictureStore = (archive: ZipArchive, { separate }: { separate
   const load = (path: string) => {
     const mimeType = mimeTypeOf(fileExtension(path))
     const bytes = mimeType.startsWith('image/') ? archive.bytes(path, largestMedia) : undefined
-    const picture = bytes && decodePicture(bytes, mimeType)
+    const picture = bytes && toShownPicture(bytes, mimeType)
     if (!picture) return undefined
     const id = urls.size + 1
     const url = separate ? `pptx-picture:${id}` : dataUrlFromBytes(picture.bytes, picture.mimeType)

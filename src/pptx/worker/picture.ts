@@ -62,7 +62,7 @@ const readMedia = (picture: XmlElement, { part, context }: Scene): MediaEntry | 
     const link = childOf(properties, `a:${kind}File`)?.attributes['r:link']
     const entry = part.relationships.get(link ?? '')
     const extension = fileExtension(entry?.target ?? '')
-    if (!entry || entry.external || !playable[kind].includes(extension)) continue
+    if (!entry || entry.isExternal || !playable[kind].includes(extension)) continue
     const bytes = deck.archive.bytes(entry.target, largestMedia)
     if (!bytes) continue
     const id = identityOf(picture).id ?? String(deck.nextId())

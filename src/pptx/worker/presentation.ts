@@ -1,31 +1,31 @@
 // Answers the page's one request: reads a presentation and sends it slide by slide.
 
 import { pixelsPerEmu } from '../../codecs/drawing/shape-geometry'
-import { openZip, type ZipArchive } from '../../codecs/packages/zip'
+import { type OfficePackage, openOfficePackage } from '../../codecs/packages/office-package'
 import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { createPptxDiagnosticError, type PptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
 import type { PptxReply, PptxRequest } from '../protocol'
 import { createCssClasses } from './css-classes'
-import { readSlideList, readSourcePart, readXmlPart, type SourcePart } from './package-parts'
+import { readSlideList, readSourcePart, type SourcePart } from './package-parts'
 import { createPictureStore, largestMedia } from './picture-store'
 import type { Deck } from './scene'
 import { processSlide } from './slide'
-import { childOf, numberOf, toNumber } from './xml'
+import { childOf, numberOf, parseXml, toNumber } from './xml'
 
 type Post = (reply: PptxReply, transfer?: Transferable[]) => void
 
-const openPptxPackage = (data: ArrayBuffer | undefined): ZipArchive => {
+const openPptxPackage = (data: ArrayBuffer | undefined): OfficePackage => {
   if (!(data?.byteLength !== undefined && data.byteLength >= 10)) {
     throw createPptxDiagnosticError('PPTX_FILE_EMPTY', 'read-zip', `byteLength=${data?.byteLength ?? 'unknown'}`)
   }
   try {
-    return openZip(data)
+    return openOfficePackage(data, parseXml)
   } catch (error) {
     throw createPptxDiagnosticError('PPTX_INVALID_ZIP', 'read-zip', error)
   }
 }
 
-const requirePart = (archive: ZipArchive, path: string, ...[code, stage]: [PptxDiagnosticError['code'], string]) => {
+const requirePart = (archive: OfficePackage, path: string, ...[code, stage]: [PptxDiagnosticError['code'], string]) => {
   if (!archive.has(path)) throw createPptxDiagnosticError(code, stage, path)
 }
 
@@ -39,8 +39,8 @@ const largestSide = 51_206_400
 
 const slideSide = (emu: number | undefined, usual: number) => (emu && emu > 0 && emu <= largestSide ? emu : usual)
 
-const createDeck = (archive: ZipArchive, options: PptxRequest['options']): Deck => {
-  const presentation = readXmlPart(archive, 'ppt/presentation.xml')
+const createDeck = (archive: OfficePackage, options: PptxRequest['options']): Deck => {
+  const presentation = archive.xml('ppt/presentation.xml')
   const size = childOf(presentation, 'p:sldSz')
   const extra = (side: 'width' | 'height') => toNumber(String(options.incSlide?.[side])) ?? 0
   const shared = new Map<string, SourcePart>()
@@ -53,7 +53,7 @@ const createDeck = (archive: ZipArchive, options: PptxRequest['options']): Deck 
     },
     firstSlideNumber: firstSlideNumber(presentation?.attributes.firstSlideNum),
     defaultTextStyle: childOf(presentation, 'p:defaultTextStyle'),
-    tableStyles: readXmlPart(archive, 'ppt/tableStyles.xml'),
+    tableStyles: archive.xml('ppt/tableStyles.xml'),
     playsMedia: [true, 1, '1'].includes(options.mediaProcess as boolean),
     background:
       options.themeProcess === true ? 'full' : options.themeProcess === 'colorsAndImageOnly' ? 'plain' : 'none',
@@ -70,7 +70,7 @@ const createDeck = (archive: ZipArchive, options: PptxRequest['options']): Deck 
   }
 }
 
-const sendThumbnail = (archive: ZipArchive, post: Post) => {
+const sendThumbnail = (archive: OfficePackage, post: Post) => {
   const picture = archive.bytes('docProps/thumbnail.jpeg', largestMedia)
   if (!picture) return
   const [, base64] = dataUrlFromBytes(picture).split(',')

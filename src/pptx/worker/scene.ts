@@ -1,7 +1,7 @@
 // What every renderer is handed: the presentation, the slide, and the place in it that is being drawn.
 
 import type { SchemeColors } from '../../codecs/drawing/color'
-import type { ZipArchive } from '../../codecs/packages/zip'
+import type { OfficePackage } from '../../codecs/packages/office-package'
 import type { ChartQueue } from './chart'
 import type { CssClasses } from './css-classes'
 import type { SourcePart } from './package-parts'
@@ -19,7 +19,7 @@ export interface MediaEntry {
 
 /** One presentation while its slides are built. */
 export interface Deck {
-  archive: ZipArchive
+  archive: OfficePackage
   /** Pixels of a slide. */
   size: { width: number; height: number }
   firstSlideNumber: number

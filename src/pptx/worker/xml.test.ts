@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { resolveRelationshipTarget } from './package-parts'
 import { childOf, elementsOf, parseXml } from './xml'
 
 const main = 'http://schemas.openxmlformats.org/presentationml/2006/main'
@@ -24,14 +23,4 @@ test('what newer programs add gives way to what all can read', () => {
   )
   expect(elementsOf(root).map(({ name }) => name)).toEqual(['b', 'old', 'old', 'c'])
   expect(childOf(root, 'old', 'new')).toBeUndefined()
-})
-
-test.each([
-  ['../media/image1.png', 'ppt/media/image1.png'],
-  ['/ppt/media/a.png', 'ppt/media/a.png'],
-  ['../../../../a.png', 'a.png'],
-  ['https://a.example/b', 'https://a.example/b'],
-  ['#slide2', '#slide2'],
-])('a slide finds %s at %s', (target, path) => {
-  expect(resolveRelationshipTarget('ppt/slides/slide1.xml', target)).toBe(path)
 })

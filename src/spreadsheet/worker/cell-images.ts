@@ -36,27 +36,27 @@ const readRichValueMetadata = (metadata: XmlElement | undefined) => {
 const readRichValuePictures = (archive: WorkbookPackage, partOf: (type: string) => string | undefined) => {
   const pictures = new Map<number, Picture>()
   const [metadata, values, structures, links] = [
-    '/sheetmetadata',
-    '/rdrichvalue',
-    '/rdrichvaluestructure',
-    '/richvaluerel',
+    'sheetmetadata',
+    'rdrichvalue',
+    'rdrichvaluestructure',
+    'richvaluerel',
   ].map(partOf)
   if (!metadata || !values || !structures || !links) return pictures
-  const kinds = elementsOf(archive.readPartXml(structures), 's').map(structure => ({
+  const kinds = elementsOf(archive.readXml(structures), 's').map(structure => ({
     isPicture: structure.attributes.t === '_localImage',
     place: elementsOf(structure, 'k').findIndex(key => key.attributes.n?.endsWith('LocalImageIdentifier')),
   }))
-  const relationships = archive.readPartRelationships(links)
-  const ids = elementsOf(archive.readPartXml(links), 'rel').map(link => relationshipId(link))
-  const byRichValue = elementsOf(archive.readPartXml(values), 'rv').map((value): Picture | undefined => {
+  const relationships = archive.relationships(links)
+  const ids = elementsOf(archive.readXml(links), 'rel').map(link => relationshipId(link))
+  const byRichValue = elementsOf(archive.readXml(values), 'rv').map((value): Picture | undefined => {
     const kind = kinds[numberAttribute(value, 's') ?? -1]
     if (!kind?.isPicture || kind.place < 0) return undefined
     const id = ids[Number(textOf(elementsOf(value, 'v')[kind.place]) || -1)]
-    const target = relationships.find(relationship => relationship.id === id)?.target
+    const target = relationships.get(id ?? '')?.target
     const picture = target && archive.readPicture(target)
     return picture ? { id: id!, ...picture } : undefined
   })
-  readRichValueMetadata(archive.readPartXml(metadata)).forEach((richValue, place) => {
+  readRichValueMetadata(archive.readXml(metadata)).forEach((richValue, place) => {
     const picture = byRichValue[richValue ?? -1]
     if (picture) pictures.set(place, picture)
   })
@@ -66,12 +66,12 @@ const readRichValuePictures = (archive: WorkbookPackage, partOf: (type: string) 
 const readNamedPictures = (archive: WorkbookPackage, path: string | undefined) => {
   const pictures = new Map<string, Picture>()
   if (!path) return pictures
-  const relationships = archive.readPartRelationships(path)
-  for (const image of findElements(archive.readPartXml(path), 'cellImage')) {
+  const relationships = archive.relationships(path)
+  for (const image of findElements(archive.readXml(path), 'cellImage')) {
     const id = findElement(image, 'cNvPr')?.attributes.name
     const blip = findElement(image, 'blip')
     const link = blip && (relationshipId(blip, 'embed') ?? blip.attributes.embed)
-    const target = relationships.find(relationship => relationship.id === link)?.target
+    const target = relationships.get(link ?? '')?.target
     const picture = target && archive.readPicture(target)
     if (id && picture) pictures.set(id, { id, ...picture })
   }
@@ -82,11 +82,11 @@ const pictureCall = /(?:_xlfn\.)?(?:_xlws\.)?DISPIMG\s*\(\s*(?:"([^"]+)"|'([^']+
 
 /** Reads the workbook's pictures for cells; the answer finds the picture of a cell. Throws for broken parts. */
 export const readCellImages = (archive: WorkbookPackage, workbookPath: string) => {
-  const relationships = archive.readPartRelationships(workbookPath)
+  const relationships = archive.relationships(workbookPath)
   const partOf = (type: string) =>
-    relationships.find(relationship => relationship.type.toLowerCase().endsWith(type))?.target
+    [...relationships.values()].find(relationship => relationship.type.toLowerCase() === type)?.target
   const byMetadata = readRichValuePictures(archive, partOf)
-  const byName = readNamedPictures(archive, partOf('/officedocument/2017/relationships/cellimage'))
+  const byName = readNamedPictures(archive, partOf('cellimage'))
 
   const pictureOf = ({ vm, f }: CellRecord) => {
     const call = f && byName.size ? pictureCall.exec(f) : undefined

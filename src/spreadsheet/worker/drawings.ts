@@ -56,13 +56,10 @@ export const readDrawing = async (
 ): Promise<SheetDrawings> => {
   const pictures: DrawingPicture[] = []
   const charts: AnchoredChart[] = []
-  const root = archive.readPartXml(path)
+  const root = archive.readXml(path)
   if (!root) return { pictures, charts }
-  const relationships = archive.readPartRelationships(path)
-  const targetOf = (element: XmlElement, name?: string) => {
-    const id = relationshipId(element, name)
-    return relationships.find(relationship => relationship.id === id)
-  }
+  const relationships = archive.relationships(path)
+  const targetOf = (element: XmlElement, name?: string) => relationships.get(relationshipId(element, name) ?? '')
   const anchors = elementsOf(withoutFallbacks(root)).filter(({ name }) => name.endsWith('Anchor'))
   for (const [index, element] of anchors.entries()) {
     const anchor = readDrawingAnchor(element)
@@ -73,8 +70,8 @@ export const readDrawing = async (
     }
     const reference = findElement(element, 'chart')
     const part = reference && targetOf(reference)
-    if (!part?.type.endsWith('/chart')) continue
-    const model = await readChartModel(archive.readPartXml(part.target), readReference)
+    if (part?.type !== 'chart') continue
+    const model = await readChartModel(archive.readXml(part.target), readReference)
     if (!model?.series.some(({ values }) => values.length)) continue
     const name = findElement(element, 'cNvPr')?.attributes.name
     charts.push({ ...model, id: name || part.target || `chart-${index + 1}`, anchor })

@@ -231,10 +231,10 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
   const loadCells = () => (reading ??= (async () => readCells())())
 
   const readObjects = async () => {
-    const relationships = await tryReading('relationship', [], () => archive.readPartRelationships(path))
+    const relationships = archive.relationships(path)
     sheet.tables = loadSheetTables(archive, relationships, theme, styles)
-    for (const { type, target } of relationships) {
-      if (!type.endsWith('/drawing')) continue
+    for (const { type, target } of relationships.values()) {
+      if (type !== 'drawing') continue
       const drawing = await tryReading('drawing', undefined, () => readDrawing(archive, target, context.readReference))
       sheet.pictures.push(...(drawing?.pictures ?? []))
       sheet.charts.push(...(drawing?.charts ?? []))
@@ -303,22 +303,18 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
 
 // --- The workbook ---
 
-const mainPartTypes = /\/officeDocument$/i
-
 /** Opens a package. Nothing is read of its sheets yet. Throws when there is no workbook in it. */
 export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | undefined> => {
   const archive = openPackage(data)
-  const path =
-    archive.readPartRelationships('').find(({ type }) => mainPartTypes.test(type))?.target ?? 'xl/workbook.xml'
+  const path = archive.findRelated('', 'officeDocument') ?? 'xl/workbook.xml'
   if (!archive.has(path) || path.endsWith('.bin')) return undefined
-  const workbook = archive.readPartXml(path)
+  const workbook = archive.readXml(path)
   if (workbook?.name !== 'workbook') throw new SpreadsheetError('not-a-spreadsheet', 'The file is no workbook.')
 
-  const relationships = archive.readPartRelationships(path)
-  const partOf = (type: string) => relationships.find(relationship => relationship.type.endsWith(type))?.target ?? ''
-  const themePart = await tryReading('theme', undefined, () => archive.readPartXml(partOf('/theme')))
+  const partOf = (type: string) => archive.findRelated(path, type) ?? ''
+  const themePart = await tryReading('theme', undefined, () => archive.readXml(partOf('theme')))
   const theme = readThemeColors(findElement(themePart, 'clrScheme'))
-  const stylesPart = await tryReading('style', undefined, () => archive.readPartXml(partOf('/styles')))
+  const stylesPart = await tryReading('style', undefined, () => archive.readXml(partOf('styles')))
   const styles = readStyles(stylesPart, theme)
   const cellStyles: (CellStyle | undefined)[] = []
   const date1904 = booleanAttribute(childOf(workbook, 'workbookPr'), 'date1904') ?? false
@@ -336,7 +332,7 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     digitWidth: readMaximumDigitWidth(styles),
     cells: {
       strings: {
-        get: index => (strings ??= createSharedStrings(archive.readText(partOf('/sharedStrings')))).get(index),
+        get: index => (strings ??= createSharedStrings(archive.readText(partOf('sharedStrings')))).get(index),
       },
       styleOf: format => (cellStyles[format] ??= resolveCellStyle(styles, styles.CellXf[format])),
       formatOf: id => styles.NumberFmt.get(id) ?? id,
@@ -369,8 +365,8 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
   const sheets = findElements(workbook, 'sheet').flatMap(element => {
     const name = element.attributes.name
     const id = relationshipId(element)
-    const part = relationships.find(relationship => relationship.id === id)
-    if (!name || !part || !/\/(?:work|chart)sheet$/.test(part.type) || !archive.has(part.target)) return []
+    const part = archive.relationships(path).get(id ?? '')
+    if (!name || !part || !['worksheet', 'chartsheet'].includes(part.type) || !archive.has(part.target)) return []
     const hidden = /hidden/i.test(element.attributes.state ?? '')
     return [createSheetEntry(name, hidden, part.target, context)]
   })

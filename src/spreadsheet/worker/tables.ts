@@ -1,7 +1,8 @@
 // Tables of a sheet: ranges whose look comes from a table style and not from their cells.
+import type { Relationships } from '../../codecs/packages/office-package'
 import { parseCellRange } from './cell-address'
 import { type CellStyle, mergeStyle } from './cell-style'
-import type { Relationship, WorkbookPackage } from './package'
+import type { WorkbookPackage } from './package'
 import { type CellRange, maxColumns, maxRows } from './sheet'
 import { type DxfRecord, type FontRecord, normalFont, type WorkbookStyles } from './styles'
 import { builtInTableStyle, type TableStyleRule, type TableStyleRules } from './table-presets'
@@ -75,15 +76,15 @@ const readTablePart = (
 /** Reads the tables that a worksheet names; a broken one is left out. */
 export const loadSheetTables = (
   archive: WorkbookPackage,
-  relationships: Relationship[],
+  relationships: Relationships,
   theme: readonly string[],
   styles: WorkbookStyles,
 ) => {
-  const paths = new Set(relationships.filter(({ type }) => type.endsWith('/table')).map(({ target }) => target))
+  const paths = new Set([...relationships.values()].flatMap(({ type, target }) => (type === 'table' ? [target] : [])))
   return [...paths].slice(0, maxTables).flatMap(path => {
     if (archive.sizeOf(path) > maxTablePartSize) return []
     try {
-      return readTablePart(archive.readPartXml(path), theme, styles) ?? []
+      return readTablePart(archive.readXml(path), theme, styles) ?? []
     } catch (error) {
       console.warn('[paxel] A table of the worksheet could not be read.', error)
       return []

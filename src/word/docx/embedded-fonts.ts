@@ -1,7 +1,7 @@
 // Fonts that a document brings along. Their first bytes are scrambled with the key that names them.
 
 import type { EmbeddedFont } from '../model'
-import type { Parts } from './parts'
+import { largestPart, type Parts } from './parts'
 import { childOf, elementsOf } from './xml'
 
 const faces: [element: string, weight: string, style: string][] = [
@@ -30,7 +30,7 @@ export const readEmbeddedFonts = (parts: Parts): EmbeddedFont[] => {
     faces.flatMap(([name, weight, style]): EmbeddedFont[] => {
       const { 'r:id': id = '', 'w:fontKey': key = '' } = childOf(font, name)?.attributes ?? {}
       const target = table && parts.relationships(table.name).get(id)?.target
-      const bytes = target === undefined ? undefined : parts.bytes(target)
+      const bytes = target === undefined ? undefined : parts.bytes(target, largestPart)
       const family = font.attributes['w:name'] ?? ''
       return bytes && family ? [{ family, weight, style, data: unscramble(bytes, key).buffer as ArrayBuffer }] : []
     }),

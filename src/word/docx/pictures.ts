@@ -1,10 +1,9 @@
 // Pictures of a package in a form that every web view shows.
 
-import { convertWordMetafileToSvg } from '../../codecs/pictures/metafiles/vector'
-import { tiffToPng } from '../../codecs/pictures/tiff'
+import { toShownPicture } from '../../codecs/pictures/shown-picture'
 import { resolveResourceUrl } from '../../viewer'
 import type { Batch, ConversionOptions } from '../model'
-import type { Parts } from './parts'
+import { largestPart, type Parts } from './parts'
 
 export interface Pictures {
   /** A picture that a part refers to: its number for `img` elements, or an address; undefined when it can't be shown. */
@@ -13,38 +12,12 @@ export interface Pictures {
   takeNew(): Batch['pictures']
 }
 
-const signatures: [string, number[]][] = [
-  ['image/png', [0x89, 0x50, 0x4e, 0x47]],
-  ['image/jpeg', [0xff, 0xd8]],
-  ['image/gif', [0x47, 0x49, 0x46]],
-  ['image/bmp', [0x42, 0x4d]],
-  ['image/webp', [0x52, 0x49, 0x46, 0x46]],
-  ['image/tiff', [0x49, 0x49, 0x2a, 0]],
-  ['image/tiff', [0x4d, 0x4d, 0, 0x2a]],
-  ['image/emf', [1, 0, 0, 0]],
-  ['image/wmf', [0xd7, 0xcd, 0xc6, 0x9a]],
-  ['image/wmf', [1, 0, 9, 0]],
-  ['image/svg+xml', [0x3c]],
-  ['image/svg+xml', [0xef, 0xbb, 0xbf, 0x3c]],
-]
-
-const typeOf = (bytes: Uint8Array) =>
-  signatures.find(([, signature]) => signature.every((byte, index) => bytes[index] === byte))?.[0]
-
-const convert = (bytes: Uint8Array): Blob | undefined => {
-  const type = typeOf(bytes)
-  if (!type) return undefined
-  if (type === 'image/tiff') return new Blob([tiffToPng(bytes).bytes as BlobPart], { type: 'image/png' })
-  if (type !== 'image/emf' && type !== 'image/wmf') return new Blob([bytes as BlobPart], { type })
-  const svg = convertWordMetafileToSvg(type, bytes)
-  return svg ? new Blob([svg.bytes as BlobPart], { type: svg.mime }) : undefined
-}
-
 /** Pictures that are damaged leave their place empty; the text around them still shows. */
-const convertSafely = (read: () => Uint8Array | undefined) => {
+const readPicture = (parts: Parts, name: string) => {
   try {
-    const bytes = read()
-    return bytes && convert(bytes)
+    const bytes = parts.bytes(name, largestPart)
+    const picture = bytes && toShownPicture(bytes)
+    return picture && new Blob([picture.bytes as BlobPart], { type: picture.mimeType })
   } catch {
     return undefined
   }
@@ -56,7 +29,7 @@ export const createPictures = (parts: Parts, { externalResourcePolicy }: Convers
 
   const idOf = (name: string) => {
     if (ids.has(name)) return ids.get(name)
-    const data = convertSafely(() => parts.bytes(name))
+    const data = readPicture(parts, name)
     const id = data && ids.size
     ids.set(name, id)
     if (data) fresh.push([id!, data])
