@@ -18,8 +18,8 @@ export {
 export { snapshotCanvases } from './output/canvas-snapshot'
 export type { ExportHtmlRequest, PrintRequest } from './output/document-output'
 export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './output/print-page'
-export { findScrollContainer, findScrollerAround } from './place/scroll-container'
 export { dragToScroll, overrideStyle } from './place/drag-to-scroll'
+export { findScrollContainer, findScrollerAround } from './place/scroll-container'
 export {
   cloneViewState,
   findViewStateProvider,

@@ -11,6 +11,10 @@ export const toUint8Array = (input: BinaryInput): Uint8Array => {
   throw new TypeError('Expected an ArrayBuffer or ArrayBufferView')
 }
 
+/** Whether the first bytes are these. */
+export const beginsWith = (bytes: Uint8Array, signature: readonly number[]) =>
+  signature.every((byte, index) => bytes[index] === byte)
+
 /** One UTF-16 unit for each number: of bytes, the characters up to U+00FF. */
 export const decodeUnits = (units: Uint8Array | Uint16Array) => {
   let text = ''

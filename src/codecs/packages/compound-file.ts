@@ -1,7 +1,7 @@
 // Compound files (MS-CFB, versions 3 and 4), read strictly: what breaks a rule of the format ends in an error. Its
 // tolerant counterpart stands beside it.
 
-import { type BinaryInput, toUint8Array } from '../binary/binary'
+import { type BinaryInput, beginsWith, toUint8Array } from '../binary/binary'
 import { type Diagnostic, PptError } from '../binary/errors'
 
 export interface CompoundLimits {
@@ -70,7 +70,7 @@ export class CompoundFile {
     const bytes = toUint8Array(input)
     this.bytes = bytes
     if (bytes.length > limits.maxFileBytes) throw new PptError('LIMIT_FILE', 'File exceeds the configured byte limit')
-    if (bytes.length < 512 || compoundSignature.some((byte, index) => bytes[index] !== byte)) {
+    if (bytes.length < 512 || !beginsWith(bytes, compoundSignature)) {
       throw new PptError('NOT_CFB', 'Expected a PowerPoint 97–2003 .ppt compound file')
     }
     this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)

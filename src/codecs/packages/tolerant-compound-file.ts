@@ -1,6 +1,6 @@
 // Compound files (MS-CFB) as old programs left them: oddities of the header are warnings, and what can be read is read.
 
-import { type BinaryInput, BinaryReader, trimTrailingNulls } from '../binary/binary'
+import { type BinaryInput, BinaryReader, beginsWith, trimTrailingNulls } from '../binary/binary'
 import { compoundSignature } from './compound-file'
 
 export interface DirectoryEntry {
@@ -61,7 +61,7 @@ const walkSectorChain = (start: number, table: Int32Array) => {
 /** Opens a compound file. Throws when the bytes are none, or its directory can't be read. */
 export const openWordCompoundFile = (input: BinaryInput): WordCompoundFile => {
   const file = new BinaryReader(input)
-  if (compoundSignature.some((byte, index) => file.u8(index) !== byte)) {
+  if (!beginsWith(file.bytes, compoundSignature)) {
     throw new Error('Not a Compound File Binary document')
   }
   const [sectorShift, miniShift] = [file.u16(30), file.u16(32)]

@@ -1,5 +1,6 @@
 // "This picture, as a web view shows it": one answer for all documents.
 
+import { beginsWith } from '../binary/binary'
 import { dibToBmp } from './bmp'
 import { resetJpegOrientation } from './jpeg-orientation'
 import { convertMetafileToSvg, type VectorOptions } from './metafiles/vector'
@@ -18,7 +19,7 @@ export interface ShownPictureOptions {
   maxDecodedBytes?: number
 }
 
-const begins: [mimeType: string, signature: number[]][] = [
+const signatures: [mimeType: string, signature: number[]][] = [
   ['image/png', [0x89, 0x50, 0x4e, 0x47]],
   ['image/jpeg', [0xff, 0xd8]],
   ['image/gif', [0x47, 0x49, 0x46]],
@@ -35,7 +36,7 @@ const begins: [mimeType: string, signature: number[]][] = [
 
 /** What the first bytes of a picture say it is; undefined when they say nothing. */
 export const pictureTypeOf = (bytes: Uint8Array) =>
-  begins.find(([, signature]) => signature.every((byte, index) => bytes[index] === byte))?.[0]
+  signatures.find(([, signature]) => beginsWith(bytes, signature))?.[0]
 
 /** Other names under which the same types are known. */
 const metafile = /^image\/(?:x-)?([ew]mf)$/i

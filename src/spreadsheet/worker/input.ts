@@ -1,4 +1,6 @@
 // What a file is, whatever its name says.
+import { beginsWith } from '../../codecs/binary/binary'
+import { compoundSignature } from '../../codecs/packages/compound-file'
 import { decodeText, detectTextEncoding } from '../../viewer'
 import type { ParseFailure, WorkbookRequest } from '../protocol'
 
@@ -31,11 +33,8 @@ const typeOf = ({ fileType, filename }: InputHints) => normalizeFileType(fileTyp
 
 const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hints))
 
-const startsWith = (bytes: Uint8Array, ...signature: number[]) =>
-  signature.every((byte, index) => bytes[index] === byte)
-
-export const isCompoundFile = (bytes: Uint8Array) => startsWith(bytes, 0xd0, 0xcf, 0x11, 0xe0)
-export const isZipPackage = (bytes: Uint8Array) => startsWith(bytes, 0x50, 0x4b, 3, 4)
+export const isCompoundFile = (bytes: Uint8Array) => beginsWith(bytes, compoundSignature)
+export const isZipPackage = (bytes: Uint8Array) => beginsWith(bytes, [0x50, 0x4b, 3, 4])
 /** The first record of a workbook from before there were packages. */
 const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1]!)
 
@@ -84,7 +83,7 @@ export const classifySpreadsheetInput = (data: ArrayBuffer, hints: InputHints): 
     return { kind: 'text', data: text.replace(/^\ufeff/, ''), isMarkup }
   }
   if (!bytes.length) throw new SpreadsheetError('damaged', 'The file is empty.')
-  if (foreignSignatures.some(signature => startsWith(bytes, ...signature))) {
+  if (foreignSignatures.some(signature => beginsWith(bytes, signature))) {
     throw new SpreadsheetError('not-a-spreadsheet', 'The file is no spreadsheet.')
   }
   const isKnown = isZipPackage(bytes) || isCompoundFile(bytes) || isRecordStream(bytes) || typeOf(hints) === 'dbf'

@@ -181,7 +181,6 @@ test('the options of an embedding page reach the converter', () => {
   })
   expect(options({ worker: true }).workerUrl).toMatch(/vendor\/docx\/docx\.worker\.js\?paxel-docx=0\.3\.39$/)
   expect(options({ visualPagination: true })).toMatchObject({
-    fixedPageHeight: true,
     ignoreLastRenderedPageBreak: false,
   })
   expect(options({ progressive: false })).toMatchObject({ renderPageBatchSize: Number.MAX_SAFE_INTEGER })

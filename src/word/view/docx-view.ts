@@ -10,7 +10,6 @@ import {
   type RenderedView,
   resolveAssetBase,
   resolveDocxWorkerUrl,
-  resolveDocxWorkerZipUrl,
 } from '../../viewer'
 import { docxExportHtml, docxPrintStyle, pageSelector } from './docx-export'
 import { attachDocxFitting } from './docx-fitting'
@@ -47,21 +46,7 @@ export const resolveDocxDarkMode = (target: HTMLElement, { options }: Pick<Rende
   return theme === 'system' ? (view?.matchMedia?.('(prefers-color-scheme: dark)').matches ?? false) : theme === 'dark'
 }
 
-/** Options that reach the converter only when they are set. */
-const passedOn = [
-  'workerTimeout',
-  'renderYieldEveryMs',
-  'strictWordCompatibility',
-  'paginationTolerance',
-  'maxDynamicPaginationPasses',
-  'awaitLayout',
-  'preserveComplexFieldResults',
-  'updatePageReferences',
-  'hideWebHiddenContent',
-  'renderAltChunks',
-]
-
-const startPhases = ['render', 'layout', 'done']
+const startPhases = ['render', 'done']
 
 export const createDocxOptions = (
   target: HTMLElement,
@@ -71,19 +56,16 @@ export const createDocxOptions = (
 ) => {
   const section = context.options.docx ?? {}
   const useWorker = shouldUseDocxWorker(target, section)
-  const fixedPageHeight = section.visualPagination === true
   const batchSize =
     (section.renderPageBatchSize as number | undefined) ??
     (section.progressive === false ? Number.MAX_SAFE_INTEGER : undefined)
-  const assets = useWorker ? resolveAssetBase(target.ownerDocument) : ''
+  const timeout = section.workerTimeout as number | undefined
   return {
     useWorker,
-    exposeDisplayTargets: section.exposeDisplayTargets === true,
     reviewMode: section.reviewMode ?? ('all' as const),
-    reviewPresentation: 'inline',
     breakPages: true,
-    fixedPageHeight,
-    ignoreLastRenderedPageBreak: (section.ignoreLastRenderedPageBreak as boolean | undefined) ?? !fixedPageHeight,
+    ignoreLastRenderedPageBreak:
+      (section.ignoreLastRenderedPageBreak as boolean | undefined) ?? section.visualPagination !== true,
     externalLinkPolicy: section.externalLinkPolicy ?? ('block' as const),
     externalResourcePolicy: section.externalResourcePolicy ?? ('block' as const),
     darkMode: resolveDocxDarkMode(target, context),
@@ -91,12 +73,9 @@ export const createDocxOptions = (
       if (startPhases.includes(phase)) onStart()
       if (phase === 'failed') onFailure()
     },
-    ...(useWorker && {
-      workerUrl: resolveDocxWorkerUrl(section, assets),
-      workerJsZipUrl: resolveDocxWorkerZipUrl(section, assets),
-    }),
+    ...(useWorker && { workerUrl: resolveDocxWorkerUrl(section, resolveAssetBase(target.ownerDocument)) }),
     ...(batchSize !== undefined && { renderPageBatchSize: batchSize }),
-    ...Object.fromEntries(passedOn.filter(name => section[name] !== undefined).map(name => [name, section[name]])),
+    ...(timeout !== undefined && { workerTimeout: timeout }),
   }
 }
 

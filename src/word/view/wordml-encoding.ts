@@ -1,3 +1,5 @@
+import { beginsWith } from '../../codecs/binary/binary'
+
 const signatures: [number[], string][] = [
   [[0xff, 0xfe], 'utf-16le'],
   [[0x3c, 0x00], 'utf-16le'],
@@ -12,7 +14,7 @@ const declaredEncoding = (head: string) => {
 }
 
 const decode = (bytes: Uint8Array) => {
-  const signature = signatures.find(([mark]) => mark.every((byte, index) => bytes[index] === byte))?.[1]
+  const signature = signatures.find(([mark]) => beginsWith(bytes, mark))?.[1]
   const declared = declaredEncoding(new TextDecoder(signature ?? 'windows-1252').decode(bytes.subarray(0, 1024)))
   const agrees =
     !declared ||
