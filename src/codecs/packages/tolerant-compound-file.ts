@@ -43,15 +43,16 @@ const headerDifatLength = 109
 /** Negative numbers end a chain, whatever they mean. */
 const words = (bytes: Uint8Array) => {
   const reader = new BinaryReader(bytes)
-  return Int32Array.from({ length: bytes.length >> 2 }, (_, index) => reader.i32(index * 4))
+  const values = new Int32Array(bytes.length >> 2)
+  for (let index = 0; index < values.length; index++) values[index] = reader.i32(index * 4)
+  return values
 }
 
 const walkSectorChain = (start: number, table: Int32Array) => {
   const sectors: number[] = []
-  const seen = new Set<number>()
   for (let sector = start; sector >= 0; sector = table[sector] ?? -1) {
-    if (seen.has(sector)) throw new Error(`Detected sector loop at ${sector}`)
-    seen.add(sector)
+    // A chain without a loop meets each sector once.
+    if (sectors.length > table.length) throw new Error(`Detected sector loop at ${sector}`)
     sectors.push(sector)
     if (sectors.length > MAX_SECTOR_CHAIN) throw new Error('Sector chain exceeds safe limit')
   }
