@@ -22,7 +22,8 @@ const handler: FileRenderHandler = async (bytes, target, type, context) =>
 export const spreadsheetRendererPackage: RendererPackage = {
   id: 'paxel-renderer-spreadsheet',
   label: 'Korvel Paxel Spreadsheet renderer',
-  definitions,
+  // A parser in a worker reads the file itself: no copy of a large one holds up the page.
+  definitions: definitions.map(row => ({ ...row, sourceAccess: 'stream-preferred' })),
   handlers: ids.map(rendererId => ({ rendererId, handler })),
   preload(_type, options) {
     loadView().catch(() => {}) // The handler meets the same failure.

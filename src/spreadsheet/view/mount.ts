@@ -36,7 +36,7 @@ const hasInitialZoom = ({ fit, initialViewState }: ViewerOptions) =>
 
 /**
  * Shows a workbook, a delimited text or a dBASE table, and resolves when the first rows of its first sheet can be read.
- * Rejects with a text for readers when the file can't be opened.
+ * Without bytes, the source's file is read. Rejects with a text for readers when the file can't be opened.
  */
 export const mountSpreadsheetView = async (
   bytes: ArrayBuffer,
@@ -57,7 +57,9 @@ export const mountSpreadsheetView = async (
     const reason = error instanceof ParserError ? error.reason : undefined
     return translate(reason ? failureTexts[reason] : 'spreadsheet.error.parseFailed')
   }
-  const client = createWorkbookClient(() => createSpreadsheetTransport(target, bytes.byteLength, context))
+  const workbook = bytes.byteLength ? bytes : (context.sourceFile ?? bytes)
+  const size = 'size' in workbook ? workbook.size : workbook.byteLength
+  const client = createWorkbookClient(() => createSpreadsheetTransport(target, size, context))
   const zoomNotifier = createNotifier()
   const viewer = createSheetViewer({
     elements,
@@ -114,7 +116,7 @@ export const mountSpreadsheetView = async (
   signal?.addEventListener('abort', abort)
   try {
     const sheets = await client.open({
-      workbook: context.sourceFile?.size === bytes.byteLength ? context.sourceFile : bytes,
+      workbook,
       fileType: type,
       filename,
       textEncoding: section.textEncoding,
