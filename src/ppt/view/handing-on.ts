@@ -1,6 +1,7 @@
 // How a presentation leaves the viewer: on paper, as markup, and as a picture of itself. Its pages hold pictures only near
 // the visible part, so every copy draws the slides anew, from the file.
 
+import { PptError } from '../../codecs/binary/errors'
 import { type ExportAdapter, type ThumbnailAdapter, waitForPaint } from '../../viewer'
 import type { PptRuntime } from './runtime'
 import { empty } from './slide-picture'
@@ -48,8 +49,13 @@ const drawSlides = async <Picture>(
   }
 }
 
-const toPngBlob = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
+const toPng = (canvas: HTMLCanvasElement) =>
+  new Promise<Blob>((resolve, reject) =>
+    canvas.toBlob(picture => {
+      if (picture) resolve(picture)
+      else reject(new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide'))
+    }, 'image/png'),
+  )
 
 export const createPptExportAdapter = (source: SlidePictureSource, pages: Element[]): ExportAdapter => ({
   // The pictures need no more styles than paper does.
@@ -58,8 +64,7 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
   beforeSnapshot: () => waitForPaint(source.view),
   getPrintMaskPages: () => pages,
   async toHtml({ createUrl }) {
-    const pictures = await drawSlides(source, toPngBlob)
-    const urls = pictures.map(picture => (picture ? createUrl(picture) : ''))
+    const urls = await drawSlides(source, async canvas => createUrl(await toPng(canvas)))
     const slides = urls.map(
       (url, index) =>
         `<section class="ppt-binary-page" data-viewer-print-page-index="${index}"><img src="${url}" alt="Slide ${index + 1}"></section>`,
@@ -71,6 +76,6 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
 /** The first slide. */
 export const createPptThumbnailAdapter = (source: SlidePictureSource, pages: Element[]): ThumbnailAdapter => ({
   captureSource: 'rendered',
-  capture: async () => (await drawSlides(source, toPngBlob, [0]))[0] ?? null,
+  capture: async () => (await drawSlides(source, toPng, [0]))[0],
   getTarget: () => pages[0] ?? null,
 })

@@ -7,7 +7,7 @@ afterEach(() => document.body.replaceChildren())
 
 const workerUrl = new URL('../worker/slidor.worker.ts', import.meta.url).href
 
-/** Slides of one colour each, 960 by 540 pixels. */
+/** Slides of 960 by 540 pixels, each a little less red than the one before. */
 const makeDeck = (count: number) => {
   const slides = Array.from({ length: count }, (_, index) => ({
     children: drawing(shape({ id: 1025, box: [0, 0, 960, 540], properties: { 385: 0x0000ff - index } })),
@@ -94,20 +94,22 @@ test('pages get the pixels that zoom and screen call for, once', async () => {
 test('a copy holds every slide, also those that were never drawn', async () => {
   const { view, adapters } = await open(makeDeck(12))
   const { exported, thumbnail } = adapters
+  const request = { mode: 'export', title: '', createUrl: URL.createObjectURL } as const
   const copy = document.createElement('div')
-  copy.innerHTML = await exported!.toHtml!({ mode: 'export', title: '', createUrl: URL.createObjectURL })
+  copy.innerHTML = await exported!.toHtml!(request)
   const pictures = [...copy.querySelectorAll<HTMLImageElement>('[data-viewer-print-page-index] > img')]
   expect(pictures.map(({ alt }) => alt)).toEqual(Array.from({ length: 12 }, (_, index) => `Slide ${index + 1}`))
-  expect(new Set(pictures.map(({ src }) => src)).size).toBe(12)
-  await pictures[11].decode()
-  expect(pictures[11].naturalWidth).toBe(1440)
+  const pixels = new OffscreenCanvas(1440, 810).getContext('2d')!
+  for (const [index, picture] of pictures.entries()) {
+    await picture.decode()
+    pixels.drawImage(picture, 0, 0)
+    expect(pixels.getImageData(1400, 800, 1, 1).data[0]).toBe(255 - index)
+  }
   expect(exported!.getPrintMaskPages!()).toHaveLength(12)
   expect(await thumbnail!.capture!({})).toMatchObject({ type: 'image/png' })
   await view.unmount!()
   expect(adapters).toEqual({ exported: null, thumbnail: null })
-  await expect(exported!.toHtml!({ mode: 'export', title: '', createUrl: URL.createObjectURL })).rejects.toMatchObject({
-    name: 'AbortError',
-  })
+  await expect(exported!.toHtml!(request)).rejects.toMatchObject({ name: 'AbortError' })
 })
 
 test('nothing stays of a file that is left while it loads, or that can’t be read', async () => {
