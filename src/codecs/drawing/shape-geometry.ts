@@ -242,6 +242,19 @@ const readAdjustValues = (
   return defaults.map(([name, value]) => [name, set.get(name) ?? value])
 }
 
+/** A preset shape with adjust values of its own by their names. An unknown name is a rectangle. */
+export const adjustedPreset = (
+  presets: PresetShapes,
+  name: string,
+  width: number,
+  height: number,
+  values: Readonly<Record<string, number>>,
+) => {
+  const preset = findPreset(presets, name)
+  const adjusts = preset.adjusts.map(([key, value]): [string, number] => [key, values[key] ?? value])
+  return shapeGeometry({ ...preset, adjusts }, { width, height, pixels: 1 })
+}
+
 /** A preset shape, with the adjust values of its `a:prstGeom` where given. An unknown name is a rectangle. */
 export const presetGeometry = (
   presets: PresetShapes,

@@ -2,15 +2,79 @@ import { codePoint } from 'dingbat-to-unicode'
 
 const symbolFont = /^(?:symbol|wingdings(?: [23])?|webdings)$/i
 
+const dingbatFont = /^(?:monotype sorts|(?:itc )?zapf ?dingbats)$/i
+
+/** Characters of the oldest dingbat font that have a home outside the block that was made of it. */
+const dingbatExtras: Readonly<Record<number, string>> = {
+  ...Object.fromEntries([...'①②③④⑤⑥⑦⑧⑨⑩'].map((digit, index) => [0xac + index, digit])),
+  37: '☎',
+  42: '☛',
+  43: '☞',
+  72: '★',
+  108: '●',
+  110: '■',
+  115: '▲',
+  116: '▼',
+  117: '◆',
+  119: '◗',
+  168: '♣',
+  169: '♦',
+  170: '♥',
+  171: '♠',
+  213: '→',
+  214: '↔',
+  215: '↕',
+}
+
+const dingbat = (code: number) => {
+  if (code <= 0x20) return ' '
+  if (code > 0x7e && code < 0xa1) return undefined
+  return dingbatExtras[code] ?? String.fromCharCode(0x2700 + code - (code < 0x80 ? 0x20 : 0x40))
+}
+
+/**
+ * Characters that phones have in place of exact ones that they lack, or would draw as coloured pictures: those of bullets,
+ * arrows and boxes to tick.
+ */
+const commonForms: Readonly<Record<string, string>> = {
+  '⚫': '●',
+  '◼': '■',
+  '⬩': '◆',
+  '⧫': '◆',
+  '🔾': '○',
+  '⭘': '○',
+  '🞏': '□',
+  '🞎': '□',
+  '🞐': '❑',
+  '⮚': '➢',
+  '🡨': '←',
+  '🡪': '→',
+  '🡩': '↑',
+  '🡫': '↓',
+  '🡸': '⬅',
+  '🡺': '➔',
+  '🗶': '✗',
+  '🗷': '☒',
+  '🗹': '☑',
+}
+
+const symbol = (font: string, code: number) => {
+  const exact = codePoint(font, code)?.string
+  return exact && (commonForms[exact] ?? exact)
+}
+
 /** What equations take from a font of their own: an accent, and dots in a row. */
 const equationExtras: Readonly<Record<string, string>> = { $: 'ˆ', K: '…', L: '⋯', M: '⋮', O: '⋱' }
 
 /** A character of a symbol font as one that any font may have; undefined when the font holds letters. */
 export const symbolCharacter = (font: string | undefined, code: number) => {
-  if (!font || !symbolFont.test(font.trim())) return undefined
+  const name = font?.trim() ?? ''
+  const isDingbats = dingbatFont.test(name)
+  if (!isDingbats && !symbolFont.test(name)) return undefined
   // Documents move these characters into a private area.
   const own = code >= 0xf000 && code <= 0xf0ff ? code - 0xf000 : code
-  return own <= 0xff ? codePoint(font.trim(), own)?.string : undefined
+  if (own > 0xff) return undefined
+  return isDingbats ? dingbat(own) : symbol(name, own)
 }
 
 /** The same for a font of a drawing, which may be one that came with an equation editor. */
@@ -21,7 +85,7 @@ export const drawnSymbol = (font: string, character: string) =>
 
 /** Text with the characters of its symbol font replaced; undefined when the font is none or lacks one of them. */
 export const symbolText = (font: string | undefined, text: string) => {
-  if (!font || !symbolFont.test(font.trim())) return undefined
+  if (!font) return undefined
   const characters = [...text].map(character => symbolCharacter(font, character.codePointAt(0)!))
   return characters.includes(undefined) ? undefined : characters.join('')
 }

@@ -44,5 +44,5 @@ export const axisScale = (shape: PptShape, parent: Linear) => {
   const y = Math.hypot(c, d)
   const determinant = (a / x) * (d / y) - (b / x) * (c / y)
   const isUsable = [x, y, 1 / x, 1 / y, determinant].every(Number.isFinite) && determinant !== 0
-  return isUsable ? { x, y, isMirrored: determinant < 0 } : undefined
+  return isUsable ? { x, y } : undefined
 }

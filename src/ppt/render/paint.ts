@@ -75,8 +75,8 @@ const marker = (context: SlideRenderContext, kind: string, line: PptLine, side: 
   return `marker-${side}="url(#${id})"`
 }
 
-/** The attributes of an outline. */
-export const stroke = (line: PptLine | undefined, context: SlideRenderContext) => {
+/** The attributes of an outline. Only one with ends has arrow heads. */
+export const stroke = (line: PptLine | undefined, context: SlideRenderContext, hasEnds = true) => {
   const width = finite(line?.width)
   if (!line || width <= 0) return 'stroke="none"'
   return [
@@ -84,7 +84,7 @@ export const stroke = (line: PptLine | undefined, context: SlideRenderContext) =
     `stroke-opacity="${n(unit(finite(line.opacity, 1)))}" stroke-linejoin="round"`,
     ...(line.cap ? [`stroke-linecap="${escapeXml(line.cap)}"`] : []),
     ...(line.dash?.length ? [`stroke-dasharray="${line.dash.map(length => n(Math.max(0, length))).join(' ')}"`] : []),
-    ...(line.startArrow ? [marker(context, line.startArrow, line, 'start')] : []),
-    ...(line.endArrow ? [marker(context, line.endArrow, line, 'end')] : []),
+    ...(hasEnds && line.startArrow ? [marker(context, line.startArrow, line, 'start')] : []),
+    ...(hasEnds && line.endArrow ? [marker(context, line.endArrow, line, 'end')] : []),
   ].join(' ')
 }

@@ -10,7 +10,9 @@ import { mapPathToBounds, presetGeometry } from './geometry'
 import { axisScale, identity, type Linear, multiply, shapeLinear, shapeTransform } from './matrix'
 import { paint, stroke } from './paint'
 import { missingBox, renderImage, renderMedia } from './pictures'
+import { publishedOutline } from './published-shapes'
 import { escapeXml, finite, linkUrl, n, transformNumber } from './safe'
+import { shownText } from './shown-text'
 import { renderText } from './text'
 import { renderExtrusion } from './three-d'
 import { renderWordArt } from './wordart'
@@ -68,18 +70,30 @@ const composedShapes = (presentation: PptPresentation, slide: PptSlide, options:
 
 // --- One shape ---
 
+/** What the groups around a shape do to it. */
+interface Surroundings {
+  linear: Linear
+  flipH: boolean
+  flipV: boolean
+}
+
+const onSlide: Surroundings = { linear: identity, flipH: false, flipV: false }
+
 const sizeOf = ({ bounds }: PptShape) => ({
   width: Math.max(0, finite(bounds.width)),
   height: Math.max(0, finite(bounds.height)),
 })
 
+const isClosed = (path: string) => /z\s*$/i.test(path)
+
 /** The shape's outline, filled and drawn, at this size. */
 const renderGeometry = (shape: PptShape, context: SlideRenderContext, width: number, height: number) => {
   const fill = paint(shape.fill, context, { ...shape, bounds: { ...shape.bounds, width, height } })
-  const line = stroke(shape.line, context)
   if (shape.path) {
+    const parts = shape.pathParts ?? [{ path: shape.path, noFill: false, noLine: false }]
+    const line = stroke(shape.line, context, !parts.every(({ path }) => isClosed(path)))
     const box = shape.pathBounds ?? { ...shape.bounds, x: 0, y: 0 }
-    return (shape.pathParts ?? [{ path: shape.path, noFill: false, noLine: false }])
+    return parts
       .map(({ path, noFill, noLine }) => {
         const d = escapeXml(mapPathToBounds(path, box, width, height))
         return `<path d="${d}" ${noFill ? 'fill="none"' : fill} ${noLine ? 'stroke="none"' : line}/>`
@@ -89,15 +103,18 @@ const renderGeometry = (shape: PptShape, context: SlideRenderContext, width: num
   const { preset } = shape
   const { properties } = shape.source
   const { tag, attrs, supported, open } = presetGeometry(preset, width, height, properties)
+  const line = stroke(shape.line, context, open)
+  const published = publishedOutline(preset, width, height, properties, fill, line)
   const isAdjusted = Object.keys(properties).some(key => Number(key) >= 327 && Number(key) <= 336)
-  if (!supported) {
+  if (published?.isAdjusted) return published.markup
+  if (!supported && !published) {
     const message = `Shape preset ${preset} has no exact geometry and is shown with a bounding rectangle`
     warn(context, 'PRESET_APPROXIMATED', message, { shapeId: shape.id })
   } else if (preset !== 2 && isAdjusted) {
     const message = `Shape preset ${preset} uses default geometry; source adjustment handles are retained but not evaluated`
     warn(context, 'PRESET_ADJUSTMENT_UNSUPPORTED', message, { shapeId: shape.id })
   }
-  return `<${tag} ${attrs} ${open ? 'fill="none"' : fill} ${line}/>`
+  return published?.markup ?? `<${tag} ${attrs} ${open ? 'fill="none"' : fill} ${line}/>`
 }
 
 /** The outline; lines and tiles keep their proportions in groups that stretch them. */
@@ -128,7 +145,7 @@ const renderShapeText = (
   shape: PptShape,
   text: PptTextFrame,
   context: SlideRenderContext,
-  parent: Linear,
+  { linear: parent, flipH, flipV }: Surroundings,
 ): ShapeText => {
   const { slide, options, date, warnings } = context
   const { id: shapeId, placeholder } = shape
@@ -139,10 +156,11 @@ const renderShapeText = (
     warn(context, 'TEXT_TRANSFORM_DEGENERATE', message, { shapeId })
     return { markup: '', height }
   }
-  const frame = resolveTextFields(text, { slide, options, date, warnings, shapeId }, placeholder?.type)
+  const [wide, high] = [width * scale.x, height * scale.y]
+  const resolved = resolveTextFields(text, { slide, options, date, warnings, shapeId }, placeholder?.type)
+  const frame = shownText(resolved, shape, wide, high)
   let grown = height
-  const wide = width * scale.x
-  const markup = renderText(frame, wide, height * scale.y, slide.colorScheme, {
+  const markup = renderText(frame, wide, high, slide.colorScheme, {
     ...options,
     warnings,
     slideId: slide.id,
@@ -151,20 +169,27 @@ const renderShapeText = (
       if (frame.autofit === 'resize') grown = layout.height / scale.y
     },
   })
-  // Text is never mirrored, whatever its shape and groups are.
-  const readable = scale.isMirrored
-    ? `<g transform="translate(${transformNumber(wide)} 0) scale(-1 1)">${markup}</g>`
-    : markup
+  // Text turns with its shape but is never mirrored, nor stood on its head, whatever flips the shape and its groups.
+  const mirrors = { x: shape.flipH !== flipH, y: shape.flipV !== flipV }
+  const origin = `${mirrors.x ? transformNumber(wide) : 0} ${mirrors.y ? transformNumber(grown * scale.y) : 0}`
+  const readable =
+    mirrors.x || mirrors.y
+      ? `<g transform="translate(${origin}) scale(${mirrors.x ? -1 : 1} ${mirrors.y ? -1 : 1})">${markup}</g>`
+      : markup
   return { markup: atPhysicalSize(scale, readable), height: grown }
 }
 
-const renderGroup = (shape: PptShape, context: SlideRenderContext, depth: number, parent: Linear) => {
+const renderGroup = (shape: PptShape, context: SlideRenderContext, depth: number, around: Surroundings) => {
   const { width, height } = sizeOf(shape)
   const inner = shape.groupBounds ?? { x: 0, y: 0, width, height }
   const scaleX = inner.width ? width / inner.width : 1
   const scaleY = inner.height ? height / inner.height : 1
-  const linear = multiply(multiply(parent, shapeLinear(shape)), [scaleX, 0, 0, scaleY])
-  const children = (shape.children ?? []).map(child => renderShape(child, context, depth + 1, linear)).join('')
+  const inside = {
+    linear: multiply(multiply(around.linear, shapeLinear(shape)), [scaleX, 0, 0, scaleY]),
+    flipH: shape.flipH !== around.flipH,
+    flipV: shape.flipV !== around.flipV,
+  }
+  const children = (shape.children ?? []).map(child => renderShape(child, context, depth + 1, inside)).join('')
   const scale = `scale(${transformNumber(scaleX)} ${transformNumber(scaleY)})`
   return `<g transform="${scale} translate(${transformNumber(-inner.x)} ${transformNumber(-inner.y)})">${children}</g>`
 }
@@ -200,14 +225,15 @@ const withHeight = (shape: PptShape, height: number) =>
 /** Groups nested more deeply than any author would. */
 const deepestGroup = 64
 
-const renderShape = (original: PptShape, context: SlideRenderContext, depth = 0, parent: Linear = identity): string => {
+const renderShape = (original: PptShape, context: SlideRenderContext, depth = 0, around = onSlide): string => {
   if (original.hidden || depth > deepestGroup) return ''
   if (!headerFooterVisible(original.placeholder?.type, context.slide)) return ''
+  const parent = around.linear
   let shape = original
   let content: string
-  if (shape.kind === 'group') content = renderGroup(shape, context, depth, parent)
+  if (shape.kind === 'group') content = renderGroup(shape, context, depth, around)
   else {
-    const text = shape.text && !showsWordArt(shape) ? renderShapeText(shape, shape.text, context, parent) : undefined
+    const text = shape.text && !showsWordArt(shape) ? renderShapeText(shape, shape.text, context, around) : undefined
     if (text && !shape.wordArt) shape = withHeight(shape, text.height)
     content = renderContent(shape, context, parent) + (text?.markup ?? '') + renderMedia(shape, context)
     if (shape.extrusion) content = renderExtrusion(shape, content, effectContext(context))

@@ -6,7 +6,7 @@ import { createCanvasTextMeasurer, type TextMeasurer } from './measure'
 import { isBidirectional } from './reading-order'
 import { finite } from './safe'
 import { measuredHtml, nativeHtml } from './text-html'
-import { layoutText, type TextLayout } from './text-layout'
+import { layoutText, type TextLayout, type TextLayoutOptions } from './text-layout'
 import type { Colors } from './text-look'
 import { svgText } from './text-svg'
 
@@ -95,12 +95,33 @@ const flowingText = (
   return nativeHtml(frame, width, height, colors)
 }
 
+/** Which share of what is too wide reaches out of the frame at its left. */
+const leftOverhang = { left: 0, justify: 0, distributed: 0, center: 0.5, right: 1 }
+
+/**
+ * Lays out a frame whose text doesn't wrap. Lines that are too wide for it reach out where their alignment lets them, all
+ * in one block.
+ */
+const layoutUnwrapped = (frame: PptTextFrame, options: TextLayoutOptions) => {
+  const layout = layoutText(frame, options)
+  const overhang = leftOverhang[frame.paragraphs[0]?.style.alignment ?? 'left']
+  if (!layout.overflowX || !overhang) return layout
+  const ends = layout.lines.flatMap(({ fragments }) => fragments.map(({ x, width }) => x + width))
+  const width = ends.reduce((most, end) => Math.max(most, end), 0) + frame.margins.right
+  const widened = layoutText(frame, { ...options, width })
+  for (const { fragments } of widened.lines) {
+    for (const fragment of fragments) fragment.x -= (width - options.width) * overhang
+  }
+  return { ...widened, width: options.width, overflowX: true }
+}
+
 /** The layout of the frame; a vertical one is laid out as if it were turned upright. */
 const layoutFrame = (frame: PptTextFrame, width: number, height: number, measurer: TextMeasurer) => {
   const scales = { scale: frame.fontScale, lineSpacingScale: frame.lineSpacingScale }
   if (!frame.direction) {
     const ordered = { ...frame, paragraphs: frame.paragraphs.map(mirrorAlignment) }
-    return layoutText(ordered, { width, height, measurer, autofit: frame.autofit, ...scales })
+    const options = { width, height, measurer, autofit: frame.autofit, ...scales }
+    return frame.wrap ? layoutText(ordered, options) : layoutUnwrapped(ordered, options)
   }
   const { left, top, right, bottom } = frame.margins
   const upright = { ...frame, margins: { left: top, right: bottom, top: right, bottom: left } }

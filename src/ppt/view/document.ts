@@ -2,7 +2,7 @@
 
 import { PptError } from '../../codecs/binary/errors'
 import type { PptPresentation } from '../model/types'
-import { createCanvasTextMeasurer } from '../render/measure'
+import { createLineMeasurer } from '../render/measure'
 import { renderSlide } from '../render/svg'
 import {
   type DrawOptions,
@@ -99,7 +99,7 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
         textLayout: 'measured',
         // Markup within the picture would keep its pixels from being read.
         textOutput: 'svg',
-        textMeasurer: createCanvasTextMeasurer(page),
+        textMeasurer: createLineMeasurer(page),
         mediaControls: false,
       })
       const picture = await decodeSlide(html, page)
