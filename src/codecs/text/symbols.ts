@@ -85,7 +85,11 @@ export const drawnSymbol = (font: string, character: string) =>
 
 /** Text with the characters of its symbol font replaced; undefined when the font is none or lacks one of them. */
 export const symbolText = (font: string | undefined, text: string) => {
-  if (!font) return undefined
-  const characters = [...text].map(character => symbolCharacter(font, character.codePointAt(0)!))
-  return characters.includes(undefined) ? undefined : characters.join('')
+  let shown = ''
+  for (const character of text) {
+    const symbol = symbolCharacter(font, character.codePointAt(0)!)
+    if (symbol === undefined) return undefined
+    shown += symbol
+  }
+  return shown
 }

@@ -15,7 +15,7 @@ export interface ParagraphBlock {
   paraState: ParagraphState
   inlines: InlineNode[]
   text: string
-  /** How the mark looks that ends the paragraph; only in paragraphs that end in one. */
+  /** How the mark looks that ends the paragraph. */
   paragraphMark?: CharacterState
   storyKind: StoryKind
 }

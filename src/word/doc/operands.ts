@@ -31,18 +31,19 @@ export interface CellRange {
   lim: number
 }
 
-const NIL = 0xffffffff
+/** A type of line. */
+const NONE = 0xff
 
 export const readBrc80 = (o: BinaryReader, at: number): Border | undefined => {
   if (!o.ensure(at, 4)) return undefined
-  if (o.u32(at) === NIL) return { nil: true }
+  if (o.u8(at + 1) === NONE) return { nil: true }
   return { lineWidth: o.u8(at), borderType: o.u8(at + 1), color: o.u8(at + 2), space: o.u8(at + 3) & 31 }
 }
 
 export const readBrc = (o: BinaryReader, at: number): Border | undefined => {
   if (!o.ensure(at, 8)) return undefined
   const colorRef = o.u32(at)
-  if (o.u32(at + 4) === NIL) return { colorRef, nil: true }
+  if (o.u8(at + 5) === NONE) return { colorRef, nil: true }
   return { colorRef, lineWidth: o.u8(at + 4), borderType: o.u8(at + 5), space: o.u8(at + 6) & 31 }
 }
 
@@ -106,9 +107,9 @@ export const readTableDefinition = (o: BinaryReader): TableDefinition | undefine
   const columns = o.u8(2)
   const boundaries = Math.min(columns + 1, (o.length - 3) >> 1)
   const firstCell = 3 + boundaries * 2
-  const cells = Math.min(columns, Math.floor((o.length - firstCell) / cellSize))
   return {
     rgdxaCenter: o.array(3, boundaries, 'i16'),
-    cells: Array.from({ length: cells }, (_, index) => readTc80(o, firstCell + index * cellSize)),
+    // The last cells may lack a description, and then have nothing special.
+    cells: Array.from({ length: columns }, (_, index) => readTc80(o, firstCell + index * cellSize)),
   }
 }

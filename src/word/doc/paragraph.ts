@@ -1,6 +1,7 @@
 // Cuts the text of a Word 97–2003 document into paragraphs, and these into text that looks alike.
 
 import type { StoryKind } from './file-information'
+import type { ParagraphFormat } from './formats'
 import { type CharacterRun, firstAfter, type ParagraphRun } from './formatting-pages'
 import type { SinglePropertyModifier } from './modifiers'
 import { SpecialCharacters } from './piece-table'
@@ -21,6 +22,9 @@ export interface ParagraphRange {
   properties: SinglePropertyModifier[]
   storyKind: StoryKind
 }
+
+/** A paragraph whose contents are still to be read. */
+export type ParagraphRecord = ParagraphRange & ParagraphFormat
 
 const noProperties: SinglePropertyModifier[] = []
 

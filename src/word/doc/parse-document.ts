@@ -10,9 +10,10 @@ import { createFormats } from './formats'
 import { readCharacterRuns, readParagraphRuns } from './formatting-pages'
 import { nextId } from './identifiers'
 import { buildInlines } from './inlines'
-import { formattedText, type ParagraphRange, paragraphRanges, type Story } from './paragraph'
+import { formattedText, type ParagraphRange, type ParagraphRecord, paragraphRanges, type Story } from './paragraph'
 import { readDocumentText, SpecialCharacters } from './piece-table'
 import { readStyleSheet } from './style-sheet'
+import { assembleBlocks, repairTableRows } from './tables'
 
 const WORD_97 = 0xa5ec
 
@@ -87,19 +88,22 @@ export const openWordDocument = (input: BinaryInput) => {
     const content = text.slice(cpStart, cpEnd)
     return !isBlank(content) || (storyKind === 'main' && !content.includes(textBoxPlaceholder))
   }
-  const ranges = [stories[0], ...boxes].flatMap(story => paragraphRanges(story, text, paragraphRuns)).filter(isShown)
+  const records = [stories[0], ...boxes]
+    .flatMap(story => paragraphRanges(story, text, paragraphRuns))
+    .filter(isShown)
+    .map((range): ParagraphRecord => ({ ...range, ...formats.paragraphOf(range.styleId, range.properties) }))
+  repairTableRows(records)
 
-  const readParagraph = (range: ParagraphRange): ParagraphBlock => {
-    const { cpStart, terminator, storyKind } = range
-    const { styleId, styleName, paraState } = formats.paragraphOf(range.styleId, range.properties)
+  const readParagraph = (record: ParagraphRecord): ParagraphBlock => {
+    const { cpStart, terminator, storyKind, styleId, styleName, paraState } = record
     const stateOf = storyKind === 'main' ? formats.charactersOf : formats.boxedCharactersOf
     const read = function* (from: number, to: number) {
       for (const run of formattedText(text, from, to, characterRuns)) {
         yield { text: run.text, state: stateOf(styleId, run.properties) }
       }
     }
-    const cpEnd = range.cpEnd - terminator.length
-    const [mark] = terminator === SpecialCharacters.paragraph ? read(cpEnd, range.cpEnd) : []
+    const cpEnd = record.cpEnd - terminator.length
+    const [mark] = read(cpEnd, record.cpEnd)
     return {
       type: 'paragraph',
       id: nextId('para'),
@@ -119,10 +123,8 @@ export const openWordDocument = (input: BinaryInput) => {
     fonts,
     styles: styleSheet.styles,
     assets: [] as WordBinaryDocument['assets'],
-    paragraphCount: ranges.length,
-    *readBlocks(): Generator<Block> {
-      for (const range of ranges) yield readParagraph(range)
-    },
+    paragraphCount: records.length,
+    readBlocks: (): Generator<Block> => assembleBlocks(records, readParagraph),
   }
 }
 

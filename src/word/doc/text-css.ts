@@ -48,17 +48,26 @@ const directedLooks = (state: CharacterState) =>
       }
     : { bold: state.bold, italic: state.italic, size: state.fontSizeHalfPoints, color: state.colorIndex }
 
-export const characterCss = (state: CharacterState, fontFamilyCss: (name: string) => string): CssRules => {
-  const { bold, italic, size, color } = directedLooks(state)
-  const { fontFamily, highlight, scale, positionHalfPoints } = state
+type FontWriter = (name: string) => string
+
+/** What decides how high a line of the text is. */
+export const fontCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRules => {
+  const { size } = directedLooks(state)
+  const { fontFamily } = state
+  return { 'font-size': size && `${size / 2}pt`, 'font-family': fontFamily && fontFamilyCss(fontFamily) }
+}
+
+export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRules => {
+  const { bold, italic, color } = directedLooks(state)
+  const { highlight, scale, spacing, positionHalfPoints } = state
   return {
     'font-weight': bold && 700,
     'font-style': italic && 'italic',
     ...decorationCss(state),
-    'font-size': size && `${size / 2}pt`,
-    'font-family': fontFamily && fontFamilyCss(fontFamily),
+    ...fontCss(state, fontFamilyCss),
     color: icoColors[color ?? 0],
     'background-color': highlight?.color,
+    'letter-spacing': pxUnlessZero(spacing),
     'font-variant-caps': state.smallCaps && 'small-caps',
     'text-transform': state.caps && 'uppercase',
     ...(scale !== 100 && {
@@ -79,11 +88,19 @@ const lineHeight = ({ lineSpacing, lineSpacingRule }: ParagraphState) => {
   return lines === 1 ? 'normal' : lines
 }
 
+/** How far to the left of its text a sheet still has paper. */
+const leftmost = -700
+
+/** A place where text may begin without leaving the sheet. */
+export const onSheet = (left: number) => Math.max(left, leftmost)
+
+const hangingIndent = ({ firstLineIndent }: ParagraphState) => Math.min(0, firstLineIndent)
+
 export const paragraphCss = (state: ParagraphState): CssRules => ({
   'text-align': alignmentName(state.alignment),
   'margin-top': pxUnlessZero(state.spacingBefore),
   'margin-bottom': pxUnlessZero(state.spacingAfter),
-  'margin-left': pxUnlessZero(state.leftIndent),
+  'margin-left': pxUnlessZero(onSheet(state.leftIndent + hangingIndent(state)) - hangingIndent(state)),
   'margin-right': pxUnlessZero(state.rightIndent),
   'text-indent': pxUnlessZero(state.firstLineIndent),
   'line-height': lineHeight(state),

@@ -3,10 +3,10 @@
 import { escapeHtml } from '../../codecs/text/escape'
 import { symbolText } from '../../codecs/text/symbols'
 import { resolveLinkHref } from '../../viewer'
-import type { ParagraphBlock } from './document'
+import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
 import type { CharacterState } from './properties'
-import { paragraphCss, styleAttribute } from './text-css'
+import { fontCss, paragraphCss, styleAttribute } from './text-css'
 import type { WriterContext } from './writer-context'
 
 /** A part of a style's name as it may stand in a class. */
@@ -86,6 +86,35 @@ const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
 
 export const renderParagraph = (paragraph: ParagraphBlock, context: WriterContext, isInCell = false) => {
   const tag = isInCell ? 'div' : 'p'
-  const content = renderInlines(paragraph.inlines, context) || '<br>'
-  return `<${tag} class="${classesOf(paragraph)}"${styleAttribute(paragraphCss(paragraph.paraState))}>${content}</${tag}>`
+  const { inlines, paragraphMark, paraState } = paragraph
+  const content = renderInlines(inlines, context) || '<br>'
+  // Lines are as high as their text, and empty ones as high as the mark at their end.
+  const font = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
+  const css = { ...paragraphCss(paraState), ...(font && fontCss(font, context.fontFamilyCss)) }
+  return `<${tag} class="${classesOf(paragraph)}"${styleAttribute(css)}>${content}</${tag}>`
+}
+
+const join = (paragraphs: ParagraphBlock[]): ParagraphBlock => ({
+  ...paragraphs[paragraphs.length - 1],
+  inlines: paragraphs.flatMap(({ inlines }) => inlines),
+  text: paragraphs.map(({ text }) => text).join(''),
+})
+
+/** Lets a paragraph go on in the next one where the shown version lacks the mark between them. */
+export function* joinParagraphs(blocks: Iterable<Block>, context: WriterContext): Generator<Block> {
+  let open: ParagraphBlock[] = []
+  for (const block of blocks) {
+    const last = open[open.length - 1]
+    if (last && (block.type !== 'paragraph' || block.storyKind !== last.storyKind)) {
+      yield join(open)
+      open = []
+    }
+    if (block.type !== 'paragraph') yield block
+    else if (block.paragraphMark && context.isLeftOut(block.paragraphMark)) open.push(block)
+    else if (open.length) {
+      yield join([...open, block])
+      open = []
+    } else yield block
+  }
+  if (open.length) yield join(open)
 }

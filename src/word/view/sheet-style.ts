@@ -23,8 +23,9 @@ export const wordBinaryBaseCss = `
 /** Old Word documents say how much room their text takes; what they don't say is none. */
 export const binaryTextStyle = `
 .zelvo-page .zelvo-root { font: 10pt/normal "Times New Roman", serif; }
-.zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; }
+.zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; tab-size: 48px; }
 .zelvo-page .zelvo-table { margin: 0; }
+.zelvo-page .zelvo-cell { padding: 0 7px; }
 `
 
 const surface = (fallback: string) => `var(--paxel-render-surface-background, ${fallback})`

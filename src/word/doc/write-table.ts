@@ -1,0 +1,112 @@
+// Writes tables as markup.
+
+import type { RowCell, TableBlock, TableRow } from './document'
+import { bordersCss, shadingCss } from './line-css'
+import type { Side } from './operands'
+import { verticalAlignName } from './properties'
+import { type CssRules, onSheet, px, styleAttribute } from './text-css'
+import { joinParagraphs, renderParagraph } from './write-paragraph'
+import type { WriterContext } from './writer-context'
+
+const CENTER = 1
+const RIGHT = 2
+/** Text that runs from top to bottom with upright letters. */
+const UPRIGHT = 5
+
+/** The room between cells across and down in twips; the largest that any cell asks for. */
+const spacingOf = ({ rows }: TableBlock) => {
+  const cells = rows.flatMap(row => row.cells)
+  const largest = (...sides: Side[]) =>
+    cells.reduce((most, { meta }) => Math.max(most, ...sides.map(side => meta.spacingTwips?.[side] ?? 0)), 0)
+  return [largest('left', 'right'), largest('top', 'bottom')]
+}
+
+const alignmentCss = ({ alignment, leftIndent }: TableBlock['state'], left: number): CssRules => {
+  if (alignment === CENTER) return { 'margin-inline-start': 'auto', 'margin-inline-end': 'auto' }
+  if (alignment === RIGHT) return { 'margin-inline-start': 'auto', 'margin-inline-end': 0 }
+  const start = onSheet(leftIndent || left)
+  return { 'margin-inline-start': start !== 0 && px(start) }
+}
+
+/** The places between columns, the table's sides included. */
+const linesOf = ({ rows }: TableBlock) => {
+  const lines = rows.flatMap(({ cells }) => cells.flatMap(({ meta }) => [meta.leftBoundary, meta.rightBoundary]))
+  return [...new Set(lines)].filter((line): line is number => line !== undefined).sort((one, other) => one - other)
+}
+
+const tableCss = (table: TableBlock, [left = 0]: number[]): CssRules => {
+  const { state } = table
+  const width = table.gridWidthTwips || state.tableWidth?.wWidth
+  const spacing = spacingOf(table)
+  return {
+    width: width ? px(width) : '100%',
+    ...alignmentCss(state, left),
+    direction: state.rtl && 'rtl',
+    ...(spacing.some(Boolean)
+      ? { 'border-collapse': 'separate', 'border-spacing': spacing.map(px).join(' ') }
+      : { 'border-collapse': 'collapse' }),
+    'table-layout': 'fixed',
+  }
+}
+
+const renderColgroup = (lines: number[]) => {
+  const columns = lines.slice(1).map((line, index) => `<col style="width:${px(line - lines[index])}">`)
+  return columns.length ? `<colgroup>${columns.join('')}</colgroup>` : ''
+}
+
+const cellCss = ({ meta }: RowCell): CssRules => {
+  const { leftBoundary: left, rightBoundary: right, paddingTwips: padding = {} } = meta
+  const width = left === undefined || right === undefined ? meta.width : right - left
+  const room = (side: Side) => padding[side] !== undefined && px(padding[side])
+  return {
+    width: width ? px(width) : undefined,
+    'white-space': meta.noWrap && 'nowrap',
+    'text-align': meta.fitText && 'justify',
+    'vertical-align': meta.vertAlign !== undefined && verticalAlignName(meta.vertAlign),
+    ...bordersCss(meta.borders ?? {}),
+    'padding-top': room('top'),
+    'padding-inline-end': room('right'),
+    'padding-bottom': room('bottom'),
+    'padding-inline-start': room('left'),
+    ...shadingCss(meta.shading),
+  }
+}
+
+const verticalText =
+  'writing-mode:vertical-rl;text-orientation:upright;inline-size:max-content;block-size:max-content;margin:0 auto'
+
+const renderCellContent = ({ blocks, meta }: RowCell, context: WriterContext) => {
+  const turn = (markup: string) =>
+    meta.textFlow === UPRIGHT ? `<div class="zelvo-cell-vertical" style="${verticalText}">${markup}</div>` : markup
+  const pieces: string[] = []
+  let paragraphs = ''
+  for (const block of joinParagraphs(blocks, context)) {
+    if (block.type === 'paragraph') paragraphs += renderParagraph(block, context, true)
+    if (block.type !== 'table') continue
+    if (paragraphs) pieces.push(turn(paragraphs))
+    paragraphs = ''
+    pieces.push(renderTable(block, context))
+  }
+  if (paragraphs || !pieces.length) pieces.push(turn(paragraphs || '<div class="zelvo-paragraph"><br></div>'))
+  return pieces.join('')
+}
+
+const span = (name: string, count: number) => (count > 1 ? ` ${name}="${count}"` : '')
+
+const renderCell = (cell: RowCell, context: WriterContext) =>
+  `<td class="zelvo-cell"${span('colspan', cell.colspan)}${span('rowspan', cell.rowspan)}${styleAttribute(cellCss(cell))}>${renderCellContent(cell, context)}</td>`
+
+const renderRow = ({ cells, state }: TableRow, context: WriterContext) => {
+  const height = styleAttribute({ height: state.rowHeight !== 0 && px(Math.abs(state.rowHeight)) })
+  // A row that begins further right than its table has nothing before it.
+  const before = cells[0].colIndex ? `<td${span('colspan', cells[0].colIndex)}></td>` : ''
+  const shown = cells.filter(({ hidden }) => !hidden).map(cell => renderCell(cell, context))
+  return `<tr class="zelvo-row"${height}>${before}${shown.join('')}</tr>`
+}
+
+export const renderTable = (table: TableBlock, context: WriterContext): string => {
+  const lines = linesOf(table)
+  const classes = `zelvo-table zelvo-table-depth-${table.depth}`
+  const rows = table.rows.map(row => renderRow(row, context)).join('')
+  return `<table class="${classes}"${styleAttribute(tableCss(table, lines))}>${renderColgroup(lines)}<tbody>${rows}</tbody></table>`
+}
