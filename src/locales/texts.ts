@@ -490,6 +490,12 @@ export const texts = {
     'ODF XML の解析に失敗しました。',
     'Fehler beim Parsen von ODF XML.',
   ],
+  'word.error.restMissing': [
+    'The rest of this document can’t be shown.',
+    '此文档的其余部分无法显示。',
+    'この文書の残りの部分は表示できません。',
+    'Der Rest dieses Dokuments kann nicht angezeigt werden.',
+  ],
   'word.title.rtf': ['RTF document', 'RTF 文档', 'RTF 文書', 'RTF-Dokument'],
   'word.title.openDocumentPresentation': [
     'OpenDocument presentation',

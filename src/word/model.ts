@@ -54,3 +54,8 @@ export interface ConversionOptions {
   externalLinkPolicy: AddressPolicy
   externalResourcePolicy: AddressPolicy
 }
+
+/** What the worker can be asked. It answers with "started", the pieces as "batch", and "done" or "failed". */
+export type WordRequest =
+  | { type: 'convert'; payload: { bytes: ArrayBuffer; options: ConversionOptions } }
+  | { type: 'read-odf'; payload: { bytes: ArrayBuffer; kind: string } }

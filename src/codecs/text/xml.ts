@@ -124,11 +124,22 @@ const skipOther = (text: string, start: number) => {
   return end + closing.length
 }
 
+interface ReadingOptions {
+  /** White space between elements is text like any other. */
+  keepsSpace?: boolean
+  /** Called with every element as it ends. What is taken stays out of the tree, so that a long text needs little room. */
+  take?(element: XmlElement, parent: XmlElement): boolean
+}
+
 /**
  * Parses a whole document and gives its root. Throws when it isn't well formed or nests more than a thousand elements;
  * its document type is passed over.
  */
-export const parseXml = (text: string, prefixOf: PrefixOf = (_, written) => written): XmlElement => {
+export const parseXml = (
+  text: string,
+  prefixOf: PrefixOf = (_, written) => written,
+  { keepsSpace = false, take }: ReadingOptions = {},
+): XmlElement => {
   const top: XmlElement = { name: '', attributes: {}, children: [] }
   const open: { parent: XmlElement; scope: Scope; written: string }[] = []
   let parent = top
@@ -140,7 +151,9 @@ export const parseXml = (text: string, prefixOf: PrefixOf = (_, written) => writ
     if (start > position && open.length) {
       const between = text.slice(position, start)
       // White space counts only where it is all that an element holds.
-      if (between.trim() || (next === '/' && !parent.children.length)) parent.children.push(decodeEntities(between))
+      if (keepsSpace || between.trim() || (next === '/' && !parent.children.length)) {
+        parent.children.push(decodeEntities(between))
+      }
     }
     if (next === '/') {
       const closed = open.pop()
@@ -148,7 +161,9 @@ export const parseXml = (text: string, prefixOf: PrefixOf = (_, written) => writ
       position = start + 2 + closed.written.length
       while (text[position] !== '>') if (!/\s/.test(text[position++] ?? '')) throw damaged()
       position++
+      const ended = parent
       ;({ parent, scope } = closed)
+      if (take?.(ended, parent)) parent.children.pop()
     } else if (open.length && text.startsWith('<![CDATA[', start)) {
       const end = text.indexOf(']]>', start)
       if (end < 0) throw damaged()
@@ -161,7 +176,10 @@ export const parseXml = (text: string, prefixOf: PrefixOf = (_, written) => writ
       const element: XmlElement = { name: tag.name, attributes: tag.attributes, children: [] }
       parent.children.push(element)
       position = end
-      if (tag.isEmpty) continue
+      if (tag.isEmpty) {
+        if (take?.(element, parent)) parent.children.pop()
+        continue
+      }
       if (open.push({ parent, scope, written: tag.written }) > maxDepth) throw damaged()
       parent = element
       scope = inner

@@ -1,12 +1,8 @@
 import '../../compatibility'
 import type { PresetShapes } from '../../codecs/drawing/shape-geometry'
-import type { ConversionOptions } from '../model'
+import type { WordRequest } from '../model'
+import { readOdfBlocks } from '../odf/read-blocks'
 import { convertDocx } from './convert-docx'
-
-interface Request {
-  type: 'convert'
-  payload: { bytes: ArrayBuffer; options: ConversionOptions }
-}
 
 declare const importScripts: (url: string) => void
 declare const paxelPresetShapes: { presetShapes: PresetShapes }
@@ -26,12 +22,16 @@ const loadPresetShapes = () => {
   return shapes
 }
 
-addEventListener('message', ({ data }: MessageEvent<Request>) => {
+const read = ({ type, payload }: WordRequest) =>
+  type === 'read-odf'
+    ? readOdfBlocks(payload.bytes, payload.kind)
+    : convertDocx(new Uint8Array(payload.bytes), payload.options, loadPresetShapes)
+
+addEventListener('message', ({ data }: MessageEvent<WordRequest>) => {
   const answer = (type: string, payload?: unknown) => postMessage({ type, payload })
   answer('started')
   try {
-    const { bytes, options } = data.payload
-    for (const batch of convertDocx(new Uint8Array(bytes), options, loadPresetShapes)) answer('batch', batch)
+    for (const batch of read(data)) answer('batch', batch)
     answer('done')
   } catch (error) {
     answer('failed', error instanceof Error ? error.message : String(error))

@@ -1,30 +1,33 @@
 // Gets a document piece by piece from the worker or, where none can start, from the same code on the page.
 
-import { createWorkerBridge, takeWorker } from '../../viewer'
-import type { Batch, ConversionOptions } from '../model'
+import { createTimeLimit, createWorkerBridge, takeWorker } from '../../viewer'
+import type { WordRequest } from '../model'
 
-interface BatchSource extends ConversionOptions {
+export interface BatchSource {
   useWorker: boolean
   workerUrl?: string
-  workerTimeout: number
+  /** Longest silence of a worker that has begun, in milliseconds. */
+  workerTimeout?: number
 }
 
-type Take = (batch: Batch) => Promise<void>
+interface Reading<Batch> {
+  /** What the worker is asked. */
+  request: WordRequest
+  /** The same on the page. */
+  readHere(): Promise<Iterable<Batch>>
+  source: BatchSource
+  signal: AbortSignal
+  /** Gets every piece in order, each once the one before was taken. */
+  take(batch: Batch): Promise<void> | void
+}
+
+/** A worker that has not begun by then never will, in seconds. */
+const longestStart = 20
 
 const abortError = () => new DOMException('The document was closed.', 'AbortError')
 
-const conversionOptions = (source: BatchSource): ConversionOptions => {
-  const { useWorker: _, workerUrl: _url, workerTimeout: _time, ...rest } = source
-  // Functions can't be posted, and none of them concerns the conversion.
-  return Object.fromEntries(Object.entries(rest).filter(([, value]) => typeof value !== 'function')) as never
-}
-
-const readOnPage = async (bytes: ArrayBuffer, source: BatchSource, signal: AbortSignal, take: Take) => {
-  const [{ convertDocx }, { presetShapes }] = await Promise.all([
-    import('../docx/convert-docx'),
-    import('../../codecs/drawing/preset-shapes'),
-  ])
-  for (const batch of convertDocx(new Uint8Array(bytes), conversionOptions(source), () => presetShapes)) {
+const readOnPage = async <Batch>({ readHere, signal, take }: Reading<Batch>) => {
+  for (const batch of await readHere()) {
     await take(batch)
     await new Promise(resolve => setTimeout(resolve))
     if (signal.aborted) throw abortError()
@@ -32,53 +35,50 @@ const readOnPage = async (bytes: ArrayBuffer, source: BatchSource, signal: Abort
 }
 
 /** Resolves to false when the worker can't start. */
-const readInWorker = (bytes: ArrayBuffer, source: BatchSource, signal: AbortSignal, take: Take) =>
+const readInWorker = <Batch>({ request, source, signal, take }: Reading<Batch>) =>
   new Promise<boolean>((resolve, reject) => {
     const bridge = createWorkerBridge(() => takeWorker(source.workerUrl!), { logErrors: false })
     let hasStarted = false
     let taken = Promise.resolve()
-    let timer: ReturnType<typeof setTimeout> | undefined
 
     const finish = (end: () => void) => {
-      clearTimeout(timer)
+      limit.end()
       signal.removeEventListener('abort', stop)
       bridge.destroy()
       end()
     }
     const fail = (error: unknown) => finish(() => reject(error))
     const stop = () => fail(abortError())
-    const waitOn = () => {
-      clearTimeout(timer)
-      const giveUp = () =>
-        hasStarted ? fail(new Error('The document takes too long to read.')) : finish(() => resolve(false))
-      timer = setTimeout(giveUp, source.workerTimeout)
-    }
+    let limit = createTimeLimit(() => finish(() => resolve(false)), longestStart)
 
     signal.addEventListener('abort', stop)
     bridge.onWorkerEvent('started', () => {
       hasStarted = true
-      waitOn()
+      limit.end()
+      const fallSilent = () => fail(new Error('The document takes too long to read.'))
+      limit = createTimeLimit(fallSilent, source.workerTimeout && source.workerTimeout / 1000)
     })
     bridge.onWorkerEvent<Batch>('batch', batch => {
-      waitOn()
+      limit.restart()
       taken = taken.then(() => take(batch))
       taken.catch(fail)
     })
     bridge.onWorkerEvent('done', () => {
-      clearTimeout(timer)
+      limit.end()
       taken.then(() => finish(() => resolve(true)), fail)
     })
-    bridge.onWorkerEvent<string>('failed', message => fail(new Error(message)))
+    // What came before the damage is shown first.
+    bridge.onWorkerEvent<string>('failed', message => taken.then(() => fail(new Error(message)), fail))
     bridge.onWorkerError(() => {
       if (hasStarted) fail(new Error('The document can’t be read.'))
       else finish(() => resolve(false))
     })
-    waitOn()
-    bridge.emit('convert', { bytes, options: conversionOptions(source) })
+    bridge.emit(request.type, request.payload)
   })
 
-/** Hands over every piece in order, each once the one before was taken. Rejects when the document is damaged. */
-export const readBatches = async (bytes: ArrayBuffer, source: BatchSource, signal: AbortSignal, take: Take) => {
-  const isRead = source.useWorker && source.workerUrl ? await readInWorker(bytes, source, signal, take) : false
-  if (!isRead) await readOnPage(bytes, source, signal, take)
+/** Reads a document to its end. Rejects when it is damaged. */
+export const readBatches = async <Batch>(reading: Reading<Batch>) => {
+  const { useWorker, workerUrl } = reading.source
+  const isRead = useWorker && workerUrl ? await readInWorker(reading) : false
+  if (!isRead) await readOnPage(reading)
 }

@@ -1,14 +1,10 @@
 // DOCX packages as pages: a worker reads them, the page only makes elements.
 
-import type { ConversionOptions } from '../model'
-import { readBatches } from './batches'
+import type { Batch, ConversionOptions } from '../model'
+import { type BatchSource, readBatches } from './batches'
 import { createPageWriter } from './page-writer'
 
-export interface DocxConverterOptions extends Omit<ConversionOptions, 'prefix'> {
-  useWorker: boolean
-  workerUrl?: string
-  /** Longest silence of the worker in milliseconds. */
-  workerTimeout: number
+export interface DocxConverterOptions extends Omit<ConversionOptions, 'prefix'>, BatchSource {
   /** A number of pages that no document has makes `renderAsync` settle with the last page. */
   renderPageBatchSize?: number
   /** "render" tells that there is something to read, "done" that all pages stand, "failed" that the rest never will. */
@@ -17,7 +13,6 @@ export interface DocxConverterOptions extends Omit<ConversionOptions, 'prefix'> 
 
 export const defaultOptions: DocxConverterOptions = {
   useWorker: false,
-  workerTimeout: 30_000,
   darkMode: false,
   reviewMode: 'all',
   breakPages: true,
@@ -38,6 +33,24 @@ interface Rendering {
 
 const renderings = new WeakMap<Element, Rendering>()
 let renderingCount = 0
+
+const conversionOptions = (options: DocxConverterOptions): ConversionOptions => {
+  const { useWorker: _, workerUrl: _url, workerTimeout: _time, ...rest } = options
+  const prefix = `docx${++renderingCount}-`
+  // Functions can't be posted, and none of them concerns the conversion.
+  return Object.fromEntries(
+    Object.entries({ ...rest, prefix }).filter(([, value]) => typeof value !== 'function'),
+  ) as never
+}
+
+/** The converter on the page, for where no worker can start. */
+const convertHere = async (bytes: ArrayBuffer, options: ConversionOptions) => {
+  const [{ convertDocx }, { presetShapes }] = await Promise.all([
+    import('../docx/convert-docx'),
+    import('../../codecs/drawing/preset-shapes'),
+  ])
+  return convertDocx(new Uint8Array(bytes), options, () => presetShapes)
+}
 
 /** Releases what a document holds outside its elements, and ends its rendering. Never throws. */
 export const disposeRenderedDocument = (target: Element) => {
@@ -70,13 +83,21 @@ export const renderAsync = async (
 
   const readable = new Promise<void>((resolve, reject) => {
     let isReadable = false
+    const take = async (batch: Batch) => {
+      await writer.append(batch)
+      if (isReadable || !writer.isReadable()) return
+      isReadable = true
+      options.progress?.({ phase: 'render' })
+      if (!isPatient) setTimeout(resolve, patience)
+    }
     const takeBatches = async () => {
-      await readBatches(bytes, { ...options, prefix: `docx${++renderingCount}-` }, abort.signal, async batch => {
-        await writer.append(batch)
-        if (isReadable || !writer.isReadable()) return
-        isReadable = true
-        options.progress?.({ phase: 'render' })
-        if (!isPatient) setTimeout(resolve, patience)
+      const payload = { bytes, options: conversionOptions(options) }
+      await readBatches({
+        request: { type: 'convert', payload },
+        readHere: () => convertHere(bytes, payload.options),
+        source: options,
+        signal: abort.signal,
+        take,
       })
       writer.finish()
       options.progress?.({ phase: 'done' })

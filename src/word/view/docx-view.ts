@@ -1,19 +1,14 @@
 // Shows OOXML documents: chooses how they are converted, and offers zoom, export and print of the pages.
 
 import { translate } from '../../locales'
-import {
-  attachErrorMessage,
-  type DocxOptions,
-  isAbortError,
-  normalizeTheme,
-  type RenderContext,
-  type RenderedView,
-  resolveAssetBase,
-  resolveDocxWorkerUrl,
-} from '../../viewer'
+import { attachErrorMessage, isAbortError, normalizeTheme, type RenderContext, type RenderedView } from '../../viewer'
+import { createBreakOffNotice } from './break-off'
 import { docxExportHtml, docxPrintStyle, pageSelector } from './docx-export'
 import { attachDocxFitting } from './docx-fitting'
 import { followInnerLinks } from './inner-links'
+import { chooseWordWorker } from './word-worker'
+
+export { shouldUseDocxWorker } from './word-worker'
 
 type Converter = typeof import('./docx-converter')
 
@@ -21,23 +16,6 @@ let loading: Promise<Converter> | undefined
 
 /** Loads the converter once for the life of the page. */
 export const loadDocxConverter = () => (loading ??= import('./docx-converter'))
-
-const protocolOf = ({ ownerDocument }: HTMLElement) => {
-  for (const address of [ownerDocument.URL, ownerDocument.defaultView?.location.href, globalThis.location?.href]) {
-    try {
-      return new URL(address!).protocol
-    } catch {
-      // The next one may be an address.
-    }
-  }
-  return ''
-}
-
-/** Whether documents are read in a worker: as told, else where a worker is named and can run. */
-export const shouldUseDocxWorker = (target: HTMLElement, { worker, workerUrl }: DocxOptions) =>
-  typeof worker === 'boolean'
-    ? worker
-    : typeof Worker === 'function' && Boolean(workerUrl) && !/^(?:file|about|data):$/.test(protocolOf(target))
 
 export const resolveDocxDarkMode = (target: HTMLElement, { options }: Pick<RenderContext, 'options'>) => {
   if (typeof options.docx?.darkMode === 'boolean') return options.docx.darkMode
@@ -55,13 +33,13 @@ export const createDocxOptions = (
   onFailure: () => void = () => {},
 ) => {
   const section = context.options.docx ?? {}
-  const useWorker = shouldUseDocxWorker(target, section)
+  const worker = chooseWordWorker(target, section)
   const batchSize =
     (section.renderPageBatchSize as number | undefined) ??
     (section.progressive === false ? Number.MAX_SAFE_INTEGER : undefined)
   const timeout = section.workerTimeout as number | undefined
   return {
-    useWorker,
+    ...worker,
     reviewMode: section.reviewMode ?? ('all' as const),
     breakPages: true,
     ignoreLastRenderedPageBreak:
@@ -73,7 +51,6 @@ export const createDocxOptions = (
       if (startPhases.includes(phase)) onStart()
       if (phase === 'failed') onFailure()
     },
-    ...(useWorker && { workerUrl: resolveDocxWorkerUrl(section, resolveAssetBase(target.ownerDocument)) }),
     ...(batchSize !== undefined && { renderPageBatchSize: batchSize }),
     ...(timeout !== undefined && { workerTimeout: timeout }),
   }
@@ -104,12 +81,7 @@ export const renderDocxDocument = async (
     context.onProgressiveRender?.()
   }
   /** A document whose first pages show already says where it breaks off. */
-  const showBreakOff = () => {
-    const notice = target.ownerDocument.createElement('p')
-    notice.setAttribute('role', 'alert')
-    notice.textContent = invalid
-    target.querySelector('.docx-wrapper')?.append(notice)
-  }
+  const showBreakOff = () => target.querySelector('.docx-wrapper')?.append(createBreakOffNotice(target, context))
   const options = createDocxOptions(target, context, start, showBreakOff)
   const converter = await loadDocxConverter()
   const release = () => {

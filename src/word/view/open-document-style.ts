@@ -18,6 +18,7 @@ export const openDocumentStyle = `
   color: #1f2937;
   box-shadow: 0 6px 24px rgba(15, 23, 42, 0.1);
 }
+.odf-part { content-visibility: auto; }
 .odf-page p { margin: 0 0 12px; font-size: 15px; line-height: 1.85; white-space: pre-wrap; overflow-wrap: anywhere; }
 ${dark('[data-viewer-theme="dark"]')}
 @media (prefers-color-scheme: dark) {${dark('[data-viewer-theme="system"]')}}

@@ -11,6 +11,8 @@ const show = async (type: string, body: string | undefined) => {
   const bytes = zipSync(body === undefined ? { mimetype: strToU8('') } : { 'content.xml': content })
   const target = document.createElement('div')
   await renderOpenDocument(bytes.slice().buffer as ArrayBuffer, target, type, context)
+  // The beginning shows before the rest has come.
+  await vi.waitFor(() => expect(target.querySelectorAll('[aria-busy]').length).toBe(0), 10_000)
   return [...target.querySelectorAll('.odf-page')].map(page => [...page.querySelectorAll('p')].map(p => p.textContent))
 }
 

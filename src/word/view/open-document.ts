@@ -1,69 +1,43 @@
 // OpenDocument texts and presentations as plain reading text, and what is said of RTF.
 
-import { openZip } from '../../codecs/packages/zip'
-import { translate } from '../../locales'
-import { attachErrorMessage, type FileRenderHandler, type ViewerOptions } from '../../viewer'
+import { type MessageKey, translate } from '../../locales'
+import { type FileRenderHandler, isAbortError } from '../../viewer'
+import type { OdfBlocks, OdfFailure } from '../odf/read-blocks'
+import { readBatches } from './batches'
+import { createBreakOffNotice } from './break-off'
 import { openDocumentStyle } from './open-document-style'
+import { chooseWordWorker } from './word-worker'
 
-/** What stands between words without being text, and paragraphs in notes and boxes, which are shown by themselves. */
-const separators = new Set(['text:s', 'text:tab', 'text:line-break', 'text:p', 'text:h'])
-
-const textOf = (element: Node): string =>
-  [...element.childNodes]
-    .map(node =>
-      node.nodeType === Node.ELEMENT_NODE ? (separators.has(node.nodeName) ? ' ' : textOf(node)) : node.nodeValue,
-    )
-    .join('')
-
-const textsIn = (root: Document | Element, names: string[]) =>
-  [...root.getElementsByTagName('*')]
-    .filter(({ nodeName }) => names.includes(nodeName))
-    .map(element => textOf(element).replace(/\s+/g, ' ').trim())
-    .filter(Boolean)
-
-/** No text that a page can show is larger unpacked. */
-const largestContent = 64 * 1024 * 1024
-
-const unpack = (buffer: ArrayBuffer, options: ViewerOptions) => {
-  try {
-    return openZip(buffer).text('content.xml', largestContent)
-  } catch (error) {
-    throw attachErrorMessage(error, translate(options, 'word.error.odfXmlParseFailed'))
-  }
+const failures: Record<OdfFailure, MessageKey> = {
+  missing: 'word.error.missingOdfContent',
+  damaged: 'word.error.odfXmlParseFailed',
 }
 
-const readContent = (buffer: ArrayBuffer, options: ViewerOptions) => {
-  const content = unpack(buffer, options)
-  if (!content) throw new Error(translate(options, 'word.error.missingOdfContent'))
-  const parsed = new DOMParser().parseFromString(content, 'application/xml')
-  if (parsed.querySelector('parsererror')) throw new Error(translate(options, 'word.error.odfXmlParseFailed'))
-  // Deleted text is kept apart from the text that it was taken out of.
-  for (const changes of [...parsed.getElementsByTagName('text:tracked-changes')]) changes.remove()
-  return parsed
-}
+/** How much room the line of a paragraph takes, and how many letters have room on it, before it is laid out. */
+const line = { height: 28, gap: 12, letters: 90 }
 
-/** The texts of each page: one page for a text document, one for each slide of a presentation. */
-export const readOdfBlocks = (buffer: ArrayBuffer, kind: string, options: ViewerOptions) => {
-  const content = readContent(buffer, options)
-  if (kind !== 'odp') return [textsIn(content, ['text:h', 'text:p'])]
-  return [...content.getElementsByTagName('draw:page')].map(slide => textsIn(slide, ['text:p']))
-}
+const estimateHeight = (texts: string[]) =>
+  texts.reduce((sum, text) => sum + Math.ceil(text.length / line.letters) * line.height + line.gap, 0)
 
-const buildOpenDocumentView = (pages: string[][], page: Document) => {
-  const element = (tag: string, className: string, children: (Node | string)[]) => {
+/** The view of a document, which grows as its texts arrive. */
+const buildOpenDocumentView = (page: Document) => {
+  const element = (tag: string, className: string, ...children: (Node | string)[]) => {
     const made = page.createElement(tag)
     if (className) made.className = className
-    for (const child of children) made.append(child)
+    made.append(...children)
     return made
   }
-  const cards = pages.map(blocks =>
-    element(
-      'article',
-      'odf-page',
-      blocks.map(block => element('p', '', [block])),
-    ),
-  )
-  return element('div', 'odf-viewer', [element('section', 'odf-shell', cards)])
+  const shell = element('section', 'odf-shell')
+  return {
+    view: element('div', 'odf-viewer', shell),
+    shell,
+    append({ beginsPage, texts }: OdfBlocks) {
+      if (beginsPage) shell.append(element('article', 'odf-page'))
+      const part = element('div', 'odf-part', ...texts.map(text => element('p', '', text)))
+      part.style.setProperty('contain-intrinsic-size', `1px ${estimateHeight(texts)}px`)
+      shell.lastChild!.appendChild(part)
+    },
+  }
 }
 
 const refuseRtf = (): never => {
@@ -72,21 +46,55 @@ const refuseRtf = (): never => {
   )
 }
 
-/** Shows the text of an OpenDocument package; RTF is refused. */
+/** Shows the text of an OpenDocument package, its beginning as soon as it is read; RTF is refused. */
 export const renderOpenDocument: FileRenderHandler = async (buffer, target, type, context) => {
   const kind = (type || 'odt').toLowerCase()
   if (kind === 'rtf') return refuseRtf()
   const page = target.ownerDocument
-  const pages = readOdfBlocks(buffer, kind, context.options)
+  const { view, shell, append } = buildOpenDocumentView(page)
   const style = page.createElement('style')
   style.textContent = openDocumentStyle
-  target.replaceChildren(style, buildOpenDocumentView(pages, page))
-  context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.odf-page') ?? target })
-  return {
-    $el: target,
-    unmount() {
-      context.registerThumbnailAdapter(null)
-      target.replaceChildren()
-    },
+  view.setAttribute('aria-busy', 'true')
+  target.replaceChildren(style, view)
+
+  const abort = new AbortController()
+  const stop = () => abort.abort()
+  const release = () => {
+    stop()
+    context.signal?.removeEventListener('abort', stop)
+    context.registerThumbnailAdapter(null)
+    target.replaceChildren()
   }
+  context.signal?.addEventListener('abort', stop)
+  const showBreakOff = () => shell.append(createBreakOffNotice(target, context))
+
+  try {
+    await new Promise<void>((resolve, reject) => {
+      let isReadable = false
+      const reading = readBatches<OdfBlocks>({
+        request: { type: 'read-odf', payload: { bytes: buffer, kind } },
+        readHere: async () => (await import('../odf/read-blocks')).readOdfBlocks(buffer, kind),
+        source: chooseWordWorker(target, context.options.docx),
+        signal: abort.signal,
+        take(blocks) {
+          if (blocks.isCut) return void showBreakOff()
+          append(blocks)
+          isReadable ||= blocks.texts.length > 0
+          if (isReadable) resolve()
+        },
+      })
+      const finish = () => view.removeAttribute('aria-busy')
+      reading.then(resolve, error => {
+        reject(error)
+        if (isReadable && !isAbortError(error)) showBreakOff()
+      })
+      reading.then(finish, finish)
+    })
+  } catch (error) {
+    release()
+    const key = failures[(error as Error).message as OdfFailure]
+    throw key ? new Error(translate(context.options, key)) : error
+  }
+  context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.odf-page') ?? target })
+  return { $el: target, unmount: release }
 }
