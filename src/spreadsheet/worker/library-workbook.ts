@@ -14,6 +14,7 @@ import {
 } from './sheet'
 import type { Workbook } from './workbook'
 import { rowHeightToPixels } from './worksheet-part'
+import { addOlderFonts } from './xls/older-versions'
 
 type LibraryCell = CellRecord & { h?: string }
 
@@ -96,6 +97,7 @@ export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 
     const sheet = sheets.find(candidate => candidate.name.toLowerCase() === name.toLowerCase())
     return sheet ? sheet.rows.read(row, row + 1).get(row)?.cells[column] : 'missing'
   }
+  if (data instanceof ArrayBuffer) addOlderFonts(data, sheets)
   const evaluator = createFormulaEvaluator(findCell, Boolean(book.Workbook?.WBProps?.date1904))
   for (const { name, rows } of sheets) {
     const all = rows.read(0, rows.rowCount)

@@ -1,4 +1,5 @@
 // The cell formats of an old workbook as the styles that modern workbooks have.
+import type { BinaryReader } from '../../../codecs/binary/binary'
 import type { CellStyle } from '../cell-style'
 import { type ColorRef, INDEXED_PALETTE, themeColor } from '../colors'
 import type { AlignmentRecord, BorderRecord, BorderSide, FillRecord, FontRecord } from '../styles'
@@ -34,8 +35,12 @@ export interface LegacyFormatTables {
 const automaticColor = 32767
 
 /** Six digits of a colour that is stored as red, green and blue from the lowest byte on. */
-export const toRgb = (color: number) =>
+const toRgb = (color: number) =>
   [0, 8, 16].map(at => ((color >>> at) & 255).toString(16).padStart(2, '0').toUpperCase()).join('')
+
+/** The colours of a Palette record. */
+export const readPalette = (stream: BinaryReader, start: number) =>
+  stream.array(start + 2, Math.min(stream.u16(start), 56), 'u32').map(toRgb)
 
 /** A colour by its place in the palette. The first eight are fixed, and behind the palette stand those of the system. */
 export const legacyColor = (index: number, palette: readonly string[]): ColorRef => {
@@ -63,7 +68,8 @@ export const legacyFontStyle = (
 ): FontRecord | undefined => {
   const font = tables.fonts[index > 4 ? index - 1 : index]
   if (!font) return undefined
-  const { name, sz, bold, italic, strike, underline, vertAlign, icv } = font
+  // Before version 5, flags told what is bold and what is underlined.
+  const { name, sz, fl, bold = (fl & 1) > 0, italic, strike, underline = fl & 4, vertAlign, icv } = font
   const color = added ? legacyExtColor(added, tables) : legacyColor(icv ?? automaticColor, tables.palette)
   return {
     ...(name && { name }),

@@ -18,10 +18,10 @@ export const text = (value: string, lengthSize: 1 | 2 = 2) => [
   Uint8Array.from(Buffer.from(value, 'utf16le')),
 ]
 
-/** A record by the name of its type. */
-export const record = (type: keyof typeof recordTypes, ...parts: Part[]) => {
+/** A record by its type, or by the type's name. */
+export const record = (type: keyof typeof recordTypes | number, ...parts: Part[]) => {
   const body = join(parts)
-  return join(u16(recordTypes[type], body.length), body)
+  return join(u16(typeof type === 'number' ? type : recordTypes[type], body.length), body)
 }
 
 interface FontOptions {

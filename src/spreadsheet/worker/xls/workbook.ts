@@ -1,18 +1,25 @@
 // Workbooks of the years 1997 to 2003 (MS-XLS, version 8 of the format).
 import { BinaryReader } from '../../../codecs/binary/binary'
-import { openWordCompoundFile } from '../../../codecs/packages/tolerant-compound-file'
 import { openZip } from '../../../codecs/packages/zip'
 import type { CellStyle } from '../cell-style'
 import { readThemeColors } from '../colors'
-import { isCompoundFile, SpreadsheetError } from '../input'
+import { SpreadsheetError } from '../input'
 import type { Sheet } from '../sheet'
 import type { SheetEntry, Workbook } from '../workbook'
 import { findElement, parseXml } from '../xml'
-import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, toRgb } from './cell-styles'
+import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, readPalette } from './cell-styles'
 import type { CellContext } from './cells'
 import { createPictureStore } from './drawings'
 import { applyXfExtProps, readLegacyCellXf, readLegacyFont, readXfExtProps } from './fonts-and-formats'
-import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
+import {
+  createCursor,
+  findStream,
+  joinBytes,
+  type RecordCursor,
+  recordTypes,
+  toContinue,
+  toNextRecord,
+} from './records'
 import { peekXlsSize, readXlsSheet } from './sheet'
 import { createSharedStrings, readText } from './strings'
 
@@ -22,19 +29,6 @@ const version8 = 0x600
 const usualTheme = 'FFFFFF 000000 EEECE1 1F497D 4F81BD C0504D 9BBB59 8064A2 4BACC6 F79646 0000FF 800080'.split(' ')
 const usualThemeVersion = 124226
 const maxThemeSize = 4 * 1024 * 1024
-
-/** The stream of records: a file of its own, or the one in a compound file. Objects in it may bring workbooks too. */
-const findStream = (bytes: Uint8Array) => {
-  if (!isCompoundFile(bytes)) return bytes
-  try {
-    const file = openWordCompoundFile(bytes)
-    const entry = file.listChildren(file.root).find(({ name }) => name.toLowerCase() === 'workbook')
-    return entry && file.getStream(entry)
-  } catch {
-    // The other reader of workbooks says what is wrong, or may still make something of it.
-    return undefined
-  }
-}
 
 /** The record at the cursor with those that continue it, each without its head. */
 const joinTheme = (cursor: RecordCursor) => {
@@ -55,9 +49,6 @@ const readTheme = (cursor: RecordCursor): readonly string[] => {
     return usualTheme
   }
 }
-
-const readPalette = (stream: BinaryReader, start: number) =>
-  stream.array(start + 2, Math.min(stream.u16(start), 56), 'u32').map(toRgb)
 
 interface ListedSheet {
   name: string
@@ -125,7 +116,7 @@ const readGlobals = (stream: BinaryReader) => {
 
 /** Opens a workbook of version 8; nothing for older ones and for files that are none. */
 export const openXlsWorkbook = (data: ArrayBuffer): Workbook | undefined => {
-  const bytes = findStream(new Uint8Array(data))
+  const bytes = findStream(new Uint8Array(data), 'workbook')
   if (!bytes) return undefined
   const stream = new BinaryReader(bytes)
   if (stream.u16(0) !== recordTypes.BOF || stream.u16(4) !== version8) return undefined

@@ -201,3 +201,24 @@ test('pictures lie on their cells, alone and in groups', async () => {
     { ...picture, left: 70 + 52.5, top: 20, width: 52.5, height: 20 },
   ])
 })
+
+test('a workbook from before 1997 has its fonts', async () => {
+  const oldFont = (flags: number, name: string) =>
+    record(0x231, u16(240, flags, 10), u8(name.length), Buffer.from(name, 'latin1'))
+  const file = join(
+    record(0x409, u16(0, 0x10, 0)),
+    [oldFont(0, 'Arial'), oldFont(5, 'Times')],
+    [0, 1].map(font => record(0x443, u8(font, 0), new Uint8Array(10))),
+    record('Label', u16(0, 0, 1, 6), Buffer.from([0x93, 0x74, 0x65, 0x78, 0x74, 0x94])),
+    record('EOF'),
+  )
+  const page = await readPage(file.buffer as ArrayBuffer)
+  expect(page.data).toEqual([['“text”']])
+  expect(page.cell['0-0']!.style).toEqual({
+    color: '#FF0000',
+    fontFamily: 'Times',
+    fontSize: '16px',
+    fontWeight: 'bold',
+    textDecoration: 'underline',
+  })
+})
