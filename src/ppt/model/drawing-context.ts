@@ -19,8 +19,6 @@ export interface SharedDrawingContext {
   inlineProblems: Map<string, string>
   /** Shapes so far. */
   shapeCount: { value: number }
-  /** What every shape begins with. */
-  drawingDefaults: OfficeArtProperties
   /** What has been done for shapes that inherit from others, which a small file can ask for without end. */
   work: { value: number }
 }

@@ -101,7 +101,7 @@ test('colours come from the slide where the shape names a place in its scheme', 
   ])
 })
 
-test('lines and text boxes have no fill unless they ask for one, and text boxes no line', () => {
+test('lines, pictures and text boxes have no fill unless they ask for one, and pictures no line', () => {
   const looks = (preset: number) => {
     const { fill, line } = readOne({}, preset)
     return [fill.kind, Boolean(line)]
@@ -111,9 +111,9 @@ test('lines and text boxes have no fill unless they ask for one, and text boxes 
     ['none', true],
     ['none', true],
     ['none', false],
-    ['none', false],
+    ['none', true],
   ])
-  expect(readOne({ 447: flags([4]), 511: flags([3]) }, 202)).toMatchObject({
+  expect(readOne({ 447: flags([4]), 511: flags([3]) }, 75)).toMatchObject({
     fill: { kind: 'solid' },
     line: { color: '#000000', width: 1, opacity: 1, cap: 'butt' },
   })
@@ -320,9 +320,34 @@ test('a placeholder follows the one of the master that it fills', () => {
 })
 
 test('flags of nearer tables count only where they are said to', () => {
-  const defaults = propertyTable({ 447: flags([4]), 385: 0x0000ff })
-  const document = container(RT.PPDrawingGroup, container(RT.OfficeArtDggContainer, defaults))
+  const box9 = shape({ id: 9, box, preset: 202, properties: { 447: flags([4]), 385: 0x0000ff } })
   const second = propertyTable({ 447: flags([], [5]) }, RT.OfficeArtTertiaryFOPT)
-  const { shapes } = read([shape({ box, preset: 202, properties: { 448: 0 }, children: second })], { document })
+  const follower = shape({ box, preset: 202, properties: { 769: 9 }, children: second })
+  const { shapes } = read([follower], { masters: [{ children: drawing(box9) }] })
   expect(shapes[0].fill).toMatchObject({ kind: 'solid', color: '#ff0000' })
+})
+
+test('what the presentation keeps for shapes that are still to be made changes none that are there', () => {
+  const defaults = propertyTable({ 133: 2, 385: 0x0000ff, 447: flags([], [4]) })
+  const document = container(RT.PPDrawingGroup, container(RT.OfficeArtDggContainer, defaults))
+  const { shapes } = read([shape({ box, children: textBox(text('long')) })], { document })
+  expect(shapes[0]).toMatchObject({ fill: { kind: 'solid', color: '#ffffff' }, text: { wrap: true } })
+})
+
+test('a shape on its side has its own width and height', () => {
+  const turned = (degrees: number) => readOne({ 4: wide(degrees) }).bounds
+  const upright = { x: 10, y: 20, width: 30, height: 40 }
+  const onSide = { x: 5, y: 25, width: 40, height: 30 }
+  expect([0, 44, 45, 90, 134, 135, 180, 270, -90, -45].map(turned)).toEqual([
+    upright,
+    upright,
+    onSide,
+    onSide,
+    onSide,
+    upright,
+    upright,
+    onSide,
+    onSide,
+    upright,
+  ])
 })

@@ -81,15 +81,12 @@ type Warn = (code: keyof typeof messages) => void
 /** Blocks that cost the more time the longer they are, for each shape that inherits them: outlines, gradients, text. */
 const costlyBlocks = [192, 325, 326, 342, 407]
 
-/** What a shape ends up with: its own properties over those of the master's shape, or of the whole presentation. */
-const gatherProperties = (
-  own: OfficeArtProperties,
-  { record, context, masterShape }: ShapeSources,
-  isBackground: boolean,
-) => {
-  // A background that names no colour is white, whatever the shapes of the presentation begin with.
-  const defaults = isBackground ? undefined : context.drawingDefaults
-  const base = (masterShape && context.master?.properties.get(masterShape)) ?? defaults
+/**
+ * What a shape ends up with: its own properties over those of the master's shape. The presentation has a table too, but
+ * only for shapes that are still to be made.
+ */
+const gatherProperties = (own: OfficeArtProperties, { record, context, masterShape }: ShapeSources) => {
+  const base = masterShape && context.master?.properties.get(masterShape)
   const properties: OfficeArtProperties = { values: new Map(base?.values), complex: new Map(base?.complex) }
   layOver(properties, own.values, own.complex)
   const lengths = costlyBlocks.map(id => properties.complex.get(id)?.length ?? 0)
@@ -153,7 +150,7 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
   const placeholder = readPlaceholder(children, context)
   const masterShape = findMasterShape(own.values.get(769), placeholder, context.master)
   const sources = { record, context, masterShape }
-  const properties = gatherProperties(own, sources, Boolean(flags & BACKGROUND))
+  const properties = gatherProperties(own, sources)
   const { values, complex } = properties
   const rotation = fixed(values.get(4) ?? 0)
   const { hasAnchor, ...place } = readPlace(sources, flags, rotation)

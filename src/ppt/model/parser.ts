@@ -15,7 +15,6 @@ import { parseHeaderFooter } from './headers-footers'
 import { defaultColors, readDocumentSettings } from './page-settings'
 import { createPageReader } from './pages'
 import { readPersistDirectory, slideReferences } from './persist-directory'
-import { readDrawingDefaults } from './shape-properties'
 import type { PptTextContext } from './text-reader'
 import { parseDefaultTextStyle, parseFonts, parseMasterTextStyles } from './text-styles'
 import type { PptAsset, PptLimits, PptParseOptions, PptPresentation } from './types'
@@ -159,7 +158,6 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
       pictureIds: store.pictureIds,
       inlineProblems: new Map(),
       shapeCount,
-      drawingDefaults: readDrawingDefaults(drawingGroup, records),
       work: { value: 0 },
     },
     headersFooters,

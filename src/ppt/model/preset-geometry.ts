@@ -66,7 +66,7 @@ const outlines = new Map<number, (adjust: Adjust, bounds: PptSize) => string>([
     8,
     adjust => {
       const x = adjust(1, 5400, 0, middle)
-      return polygon([x, 0], [size - x, 0], [size, size], [0, size])
+      return polygon([0, 0], [size, 0], [size - x, size], [x, size])
     },
   ],
   [
@@ -131,8 +131,8 @@ const outlines = new Map<number, (adjust: Adjust, bounds: PptSize) => string>([
   [
     55,
     adjust => {
-      const x = adjust(1, 5400, 0, middle)
-      return polygon([0, 0], [size - x, 0], [size, middle], [size - x, size], [0, size], [x, middle])
+      const neck = adjust(1, 16200)
+      return polygon([0, 0], [neck, 0], [size, middle], [neck, size], [0, size], [size - neck, middle])
     },
   ],
   [

@@ -9,9 +9,8 @@ import {
   officeArray,
   readProperties,
 } from '../../codecs/office-art/properties'
-import type { PptRecord, RecordContext } from '../../codecs/office-art/records'
-import { RT } from './constants'
-import { type DrawingContext, nested } from './drawing-context'
+import type { PptRecord } from '../../codecs/office-art/records'
+import type { DrawingContext } from './drawing-context'
 import type { PptArrow, PptFill, PptGradientStop, PptLine, PptPicture } from './types'
 
 export type PropertyValues = ReadonlyMap<number, number>
@@ -61,16 +60,6 @@ export const readTables = (
     layOver(properties, values, complex)
   }
   return properties
-}
-
-/** The properties that every shape of a presentation begins with, in the order of their numbers. */
-export const readDrawingDefaults = (drawingGroup: PptRecord | undefined, records: RecordContext) => {
-  const group = drawingGroup && nested(drawingGroup, records).find(({ type }) => type === RT.OfficeArtDggContainer)
-  const tables = [RT.OfficeArtFOPT, RT.OfficeArtTertiaryFOPT]
-  const { values, complex } = readTables(group?.children ?? [], tables, records.bytes, records.diagnostics)
-  // How text wraps is said there too, but text boxes break their lines unless they say otherwise themselves.
-  values.delete(133)
-  return { values: new Map([...values].sort(([a], [b]) => a - b)), complex }
 }
 
 // --- Colours ---
@@ -194,7 +183,8 @@ const PICTURE_FRAME = 75
 /** Lines and connectors, which have no inside. */
 const isOpen = (preset: number) => preset === 20 || (preset >= 32 && preset <= 40)
 
-const isPlain = (preset: number) => preset === TEXT_BOX || preset === PICTURE_FRAME
+/** Whether a shape is filled where its properties don't say so. */
+const isFilled = (preset: number) => !isOpen(preset) && preset !== TEXT_BOX && preset !== PICTURE_FRAME
 
 const pictureStyles = new Map([
   [1, 'pattern'],
@@ -285,7 +275,7 @@ export const readFill = (
   const { values } = properties
   const { colors } = context
   const type = values.get(384) ?? 0
-  if (!boolValue(values, 447, 4, !isOpen(preset) && !isPlain(preset)) || type === 9) return { kind: 'none' }
+  if (!boolValue(values, 447, 4, isFilled(preset)) || type === 9) return { kind: 'none' }
   if (type >= 4 && type <= 8) return readGradient(properties, context, record)
 
   const fore = propertyColor(values, 385, colors, 0xffffff, '#ffffff')
@@ -329,7 +319,7 @@ const arrows: readonly (PptArrow | undefined)[] = [undefined, 'triangle', 'steal
 const caps = ['round', 'square'] as const
 
 export const readLine = (values: PropertyValues, colors: readonly number[], preset: number): PptLine | undefined => {
-  if (!boolValue(values, 511, 3, !isPlain(preset))) return undefined
+  if (!boolValue(values, 511, 3, preset !== PICTURE_FRAME)) return undefined
   const width = Math.max(0, pixels(values, 459, emuPerPixel))
   const dash = dashes.get(values.get(462) ?? 0)?.map(length => length * (width || 1))
   const [startArrow, endArrow] = [464, 465].map(id => arrows[values.get(id) ?? 0])
