@@ -172,7 +172,8 @@ export const parsePictures = (
     ? drawingGroup.children
     : readRecords({ bytes: documentBytes, limits, diagnostics, count: 0 }, drawingGroup.dataOffset, drawingGroup.end)
   const store = findRecord(records, officeArtTypes.OfficeArtBStoreContainer)
-  const known = new Map<string, string>()
+  /** Assets by the place of their picture, or what was wrong there. */
+  const known = new Map<string, string | Error>()
   let remaining = limits.maxAssetBytes
 
   /** Where the picture of an entry is; undefined for one that nothing uses. */
@@ -196,20 +197,26 @@ export const parsePictures = (
     return undefined
   }
 
+  const decode = ({ bytes, record }: { bytes: Uint8Array; record: PptRecord }, id: string) => {
+    try {
+      const asset = decodeBlip(bytes, record, id, diagnostics, remaining)
+      remaining -= asset.bytes.length
+      assets.push(asset)
+      return id
+    } catch (error) {
+      return error instanceof Error ? error : new Error(String(error))
+    }
+  }
+
   for (const [index, entry] of (store?.children ?? []).entries()) {
     const position = index + 1
     try {
       const found = locate(entry)
       if (!found) continue
-      let id = known.get(found.key)
-      if (id === undefined) {
-        const asset = decodeBlip(found.bytes, found.record, `image-${position}`, diagnostics, remaining)
-        remaining -= asset.bytes.length
-        assets.push(asset)
-        id = asset.id
-        known.set(found.key, id)
-      }
-      pictureIds.set(position, id)
+      const result = known.get(found.key) ?? decode(found, `image-${position}`)
+      known.set(found.key, result)
+      if (typeof result !== 'string') throw result
+      pictureIds.set(position, result)
     } catch (error) {
       if (error instanceof PptError && error.code === 'LIMIT_ASSETS') throw error
       const { code, message } = readError(error, 'BLIP_INVALID')
