@@ -52,6 +52,7 @@ export {
   bookmarkSwitchHref,
   type DocumentLinkPolicy,
   documentSanitizer,
+  isSafeDownload,
   isSafeInlineCss,
   resolveDocumentLink,
   resolveLinkHref,

@@ -1,3 +1,4 @@
+export { isSafeDownload, safeDownloadDataUrl } from './download-url'
 export { isSafeInlineCss } from './inline-css'
 export {
   type AddressPolicy,

@@ -1,6 +1,7 @@
 // All markup that comes out of documents passes here before it reaches a page.
 
 import createDOMPurify, { type Config, type DOMPurify } from 'dompurify'
+import { safeDownloadDataUrl } from './download-url'
 import { isSafeInlineCss } from './inline-css'
 import { type DocumentLinkPolicy, resolveDocumentLink, resolveResourceUrl } from './link-policy'
 
@@ -46,7 +47,12 @@ const forbidden: Config = {
   RETURN_DOM_FRAGMENT: true,
 }
 
-const pageProfile: Config = { ...forbidden, USE_PROFILES: { html: true }, ADD_ATTR: ['target'] }
+const pageProfile: Config = {
+  ...forbidden,
+  USE_PROFILES: { html: true },
+  ADD_ATTR: ['target'],
+  ADD_DATA_URI_TAGS: ['a'],
+}
 
 const foreignProfile: Config = {
   ...forbidden,
@@ -79,8 +85,14 @@ const asFragment = (result: unknown, page: Document, fallback: string) => {
 }
 
 /** Cleans the markup that our own writers made. Where nothing can clean it, it shows as text. */
-export const sanitizeDocPageHtml = (markup: string, window: Window): DocumentFragment =>
-  asFragment(sanitizeHtml(markup, window, pageProfile), window.document, markup)
+export const sanitizeDocPageHtml = (markup: string, window: Window): DocumentFragment => {
+  const fragment = asFragment(sanitizeHtml(markup, window, pageProfile), window.document, markup)
+  for (const link of fragment.querySelectorAll('a[href^="data:" i]')) {
+    const isFile = link.classList.contains('zelvo-attachment') && safeDownloadDataUrl(link.getAttribute('href'))
+    if (!isFile) link.removeAttribute('href')
+  }
+  return fragment
+}
 
 const loading = new Set(['image', 'use', 'feimage'])
 const neverKept = /^(?:on.*|background|poster|srcset|ping)$/

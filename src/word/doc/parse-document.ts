@@ -10,7 +10,9 @@ import { createFormats } from './formats'
 import { readCharacterRuns, readParagraphRuns } from './formatting-pages'
 import { nextId } from './identifiers'
 import { buildInlines } from './inlines'
+import { createAssets } from './objects'
 import { formattedText, type ParagraphRange, type ParagraphRecord, paragraphRanges, type Story } from './paragraph'
+import type { WordBinaryParseOptions } from './pictures'
 import { readDocumentText, SpecialCharacters } from './piece-table'
 import { readStyleSheet } from './style-sheet'
 import { assembleBlocks, repairTableRows } from './tables'
@@ -70,8 +72,8 @@ const linearizedWarning = (storyCount: number): ReaderWarning => ({
  * Opens a document whose blocks are read one by one, as they are asked for. Throws when it is damaged, or an
  * `UnreadableDocumentError`.
  */
-export const openWordDocument = (input: BinaryInput) => {
-  const { warnings, fib, stream, table, data } = openStreams(input)
+export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOptions = {}) => {
+  const { file, warnings, fib, stream, table, data } = openStreams(input)
   const structure = (name: keyof FileInformationBlock['places']) => readStructure(table, fib, name)
   const { text, pieces } = readDocumentText(stream, structure('Clx'))
   const styleSheet = readStyleSheet(structure('Stshf'))
@@ -79,6 +81,8 @@ export const openWordDocument = (input: BinaryInput) => {
   const formats = createFormats(styleSheet, fonts)
   const characterRuns = readCharacterRuns(stream, structure('PlcfBteChpx'), pieces)
   const paragraphRuns = readParagraphRuns(stream, structure('PlcfBtePapx'), pieces, data)
+
+  const { assets, resolvePicture, takeOthers } = createAssets(file, data, options)
 
   const stories = splitStories(fib, text.length)
   const boxes = stories.filter(story => isTextBox(story) && !isBlank(text.slice(story.cpStart, story.cpEnd)))
@@ -110,7 +114,7 @@ export const openWordDocument = (input: BinaryInput) => {
       styleId,
       styleName,
       paraState,
-      inlines: buildInlines(read(cpStart, cpEnd), () => undefined),
+      inlines: buildInlines(read(cpStart, cpEnd), resolvePicture),
       text: text.slice(cpStart, cpEnd).split(textBoxPlaceholder).join(''),
       ...(mark && { paragraphMark: mark.state }),
       storyKind,
@@ -122,15 +126,19 @@ export const openWordDocument = (input: BinaryInput) => {
     fib,
     fonts,
     styles: styleSheet.styles,
-    assets: [] as WordBinaryDocument['assets'],
+    assets,
     paragraphCount: records.length,
-    readBlocks: (): Generator<Block> => assembleBlocks(records, readParagraph),
+    *readBlocks(): Generator<Block> {
+      yield* assembleBlocks(records, readParagraph)
+      const items = takeOthers()
+      if (items.length) yield { type: 'attachments', id: nextId('attachments'), items }
+    },
   }
 }
 
 /** Reads a whole document. Throws as `openWordDocument` does. */
-export const parseWordBinaryDocument = (input: BinaryInput): WordBinaryDocument => {
-  const { warnings, fib, fonts, styles, assets, paragraphCount, readBlocks } = openWordDocument(input)
+export const parseWordBinaryDocument = (input: BinaryInput, options?: WordBinaryParseOptions): WordBinaryDocument => {
+  const { warnings, fib, fonts, styles, assets, paragraphCount, readBlocks } = openWordDocument(input, options)
   const blocks = [...readBlocks()]
   const { wIdent, nFib, fWhichTblStm, fComplex, fEncrypted, storyLengths } = fib
   return {

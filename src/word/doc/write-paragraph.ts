@@ -2,19 +2,14 @@
 
 import { escapeHtml } from '../../codecs/text/escape'
 import { symbolText } from '../../codecs/text/symbols'
-import { resolveLinkHref } from '../../viewer'
 import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
 import type { CharacterState } from './properties'
+import { slugify } from './slugify'
 import { fontCss, paragraphCss, styleAttribute } from './text-css'
+import { writeLink } from './write-link'
+import { renderAttachmentLink, renderImage } from './write-media'
 import type { WriterContext } from './writer-context'
-
-/** A part of a style's name as it may stand in a class. */
-export const slugify = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^a-z0-9\u4e00-\u9fa5]+/g, '-')
-    .replace(/^-|-$/g, '') || 'item'
 
 const eastAsian =
   '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Bopomofo}\\u3000-\\u303f\\uff00-\\uffef'
@@ -40,13 +35,6 @@ const splitScriptRuns = (text: string, style: CharacterState) => {
   return runs
 }
 
-export const writeLink = (content: string, href: string | undefined, { externalLinkPolicy }: WriterContext) => {
-  const address = resolveLinkHref(href, externalLinkPolicy)
-  if (!address) return content
-  const outside = address.startsWith('#') ? '' : ' target="_blank" rel="noreferrer noopener"'
-  return `<a class="zelvo-link" href="${escapeHtml(address)}"${outside}>${content}</a>`
-}
-
 const writeText = (text: string, style: CharacterState, context: WriterContext) => {
   const content = splitScriptRuns(text, style).map(run => {
     const written = escapeHtml(symbolText(run.font, run.text) ?? run.text)
@@ -67,8 +55,10 @@ const writeInline = (node: InlineNode, context: WriterContext) => {
       return '<br>'
     case 'pageBreak':
       return '<span class="zelvo-page-break"></span>'
-    default:
-      return ''
+    case 'image':
+      return renderImage(node, context)
+    case 'attachment':
+      return renderAttachmentLink(node, context)
   }
 }
 

@@ -1,10 +1,11 @@
 // What the writers of markup share while they write one document.
 
 import type { AddressPolicy } from '../../viewer'
+import type { AttachmentAsset, ImageAsset } from './assets'
 import { createFontFamilies } from './font-fallbacks'
 import type { FontEntry } from './font-table'
 import type { CharacterState } from './properties'
-import { characterCss, styleAttribute } from './text-css'
+import { type CssRules, characterCss, styleAttribute } from './text-css'
 
 export interface WordBinaryRenderOptions {
   /** What shows of a reviewer's changes: both versions, marked, or only one of them. */
@@ -15,6 +16,9 @@ export interface WordBinaryRenderOptions {
 
 export interface WriterContext extends WordBinaryRenderOptions {
   fontFamilyCss(name: string): string
+  textCss(state: CharacterState): CssRules
+  /** The attribute through which an element shows or offers what the document carries. */
+  addressOf(attribute: 'src' | 'href', asset: ImageAsset | AttachmentAsset): string
   /** The style attribute of text with its marks of a change. */
   textStyle(state: CharacterState): string
   /** Whether the version that shows lacks this text. */
@@ -43,6 +47,8 @@ export const createWriterContext = (fonts: FontEntry[], options: WordBinaryRende
     ...options,
     fontFamilyCss,
     changeElement,
+    textCss: state => characterCss(state, fontFamilyCss),
+    addressOf: (attribute, { dataUrl }) => ` ${attribute}="${dataUrl}"`,
     textStyle(state) {
       const style = styles.get(state) ?? styleAttribute({ ...characterCss(state, fontFamilyCss), ...changeCss(state) })
       styles.set(state, style)

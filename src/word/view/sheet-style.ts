@@ -26,6 +26,7 @@ export const binaryTextStyle = `
 .zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; tab-size: 48px; }
 .zelvo-page .zelvo-table { margin: 0; }
 .zelvo-page .zelvo-cell { padding: 0 7px; }
+.zelvo-page .zelvo-image { vertical-align: baseline; }
 `
 
 const surface = (fallback: string) => `var(--paxel-render-surface-background, ${fallback})`
