@@ -228,6 +228,12 @@ export class CompoundFile {
     if (links.length * unit < length) {
       throw new PptError('CFB_TRUNCATED', 'Sector chain is shorter than the declared stream')
     }
+    // Most streams lie in one piece, and need no copy.
+    const pieces = container ?? this.bytes.subarray(unit)
+    const from = links[0] * unit
+    if (from + length <= pieces.length && links.every((link, index) => link === links[0] + index)) {
+      return pieces.subarray(from, from + length)
+    }
     const stream = new Uint8Array(length)
     for (const [index, link] of links.entries()) {
       const count = Math.min(unit, length - index * unit)
@@ -240,7 +246,7 @@ export class CompoundFile {
 
   private readDirectory(start: number) {
     const directory = this.readChain(start, undefined, this.fat)
-    const view = new DataView(directory.buffer)
+    const view = new DataView(directory.buffer, directory.byteOffset, directory.length)
     for (let at = 0; at + entrySize <= directory.length; at += entrySize) {
       const word = (offset: number) => view.getUint32(at + offset, true)
       const type = directory[at + 66]
