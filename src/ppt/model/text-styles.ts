@@ -71,11 +71,16 @@ const readMasterLevels = (record: PptRecord, levels: (PptMasterStyleLevel | unde
   }
 }
 
+/** The kind of text that is no title, body or note. */
+const otherText = 4
+
 /** The text styles of a master, or of the environment, over those that the context has already. */
 export const parseMasterTextStyles = (records: readonly PptRecord[], context: PptTextContext): PptMasterTextStyles => {
   const styles = new Map(context.masterStyles)
   for (const record of walkRecords(records)) {
     if (record.type !== RT.TextMasterStyleAtom) continue
+    // Text outside placeholders looks as the document says, under every master.
+    if (record.instance === otherText && context.masterStyles?.has(otherText)) continue
     const levels = [...(styles.get(record.instance) ?? [])]
     styles.set(record.instance, levels)
     try {
@@ -94,8 +99,6 @@ const baseTextTypes = new Map([
   [7, 1],
   [8, 1],
 ])
-
-const otherText = 4
 
 const layerMasterStyles = (context: PptTextContext, textType: number, level: number): PptMasterStyleLevel => {
   const layers = [otherText, baseTextTypes.get(textType), textType].flatMap(type => {

@@ -100,25 +100,23 @@ export const createCanvasTextMeasurer = (
   }
 }
 
-/** The usual height of a line, for web views that don't tell how high a font is. */
-const leastLineHeight = 1.15
+/** From line to line, as a share of the font's size. It is the same for all fonts, so slides keep their lines with any. */
+export const singleLineHeight = 1.2
 
 /**
- * The measurer that slides are drawn with: it knows how far apart the lines of a font stand, and takes the height of the
- * font and not of the single word, so that words with and without tall letters share a line.
+ * The measurer that slides are drawn with: it knows how far apart lines stand, and takes the height of the font and not of
+ * the single word, so that words with and without tall letters share a line.
  */
 export const createLineMeasurer = (owner?: Document): TextMeasurer | undefined => {
   const measurer = createCanvasTextMeasurer(owner)
-  if (!measurer) return undefined
-  const knowsFonts = 'fontBoundingBoxAscent' in TextMetrics.prototype
-  return {
-    measure(text, style) {
-      const { width } = measurer.measure(text, style)
-      const { ascent, descent } = measurer.measure('', style)
-      const height = ascent + descent
-      const lineHeight = knowsFonts ? height : Math.max(height, fontSizeOf(style) * leastLineHeight)
-      return { width, ascent, descent, lineHeight }
-    },
-    clear: measurer.clear,
-  }
+  return (
+    measurer && {
+      measure(text, style) {
+        const { width } = measurer.measure(text, style)
+        const { ascent, descent } = measurer.measure('', style)
+        return { width, ascent, descent, lineHeight: fontSizeOf(style) * singleLineHeight }
+      },
+      clear: measurer.clear,
+    }
+  )
 }

@@ -29,6 +29,9 @@ const plainShapes = new Set([
   1, 2, 3, 4, 5, 6, 7, 9, 10, 11, 13, 15, 23, 55, 66, 67, 68, 69, 70, 109, 110, 111, 116, 120,
 ])
 
+/** Brackets and braces, which the old format never fills. */
+const unfilled = new Set([85, 86, 87, 88, 185, 186])
+
 type Properties = Readonly<Record<string, unknown>>
 type Adjusts = Readonly<Record<string, number>>
 
@@ -140,7 +143,7 @@ export const publishedOutline = (
   const markup = geometry.outlines.map(outline => {
     const d = `d="${escapeXml(outline.d)}"`
     const line = outline.stroked ? stroke : 'stroke="none"'
-    if (outline.fill === 'none') return `<path ${d} fill="none" ${line}/>`
+    if (outline.fill === 'none' || unfilled.has(preset)) return `<path ${d} fill="none" ${line}/>`
     const veil = fill.startsWith('fill="none"') ? undefined : fillVeils[outline.fill]
     const shade = veil ? `<path ${d} fill="${veil.fill}" fill-opacity="${veil['fill-opacity']}" stroke="none"/>` : ''
     return `<path ${d} ${fill} ${line}/>${shade}`

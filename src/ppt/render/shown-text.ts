@@ -2,8 +2,15 @@
 // small raised letters, bullets only where something follows them, and room for the text in shapes that aren't boxes.
 
 import { symbolCharacter } from '../../codecs/text/symbols'
-import type { PptCharacterStyle, PptParagraph, PptShape, PptTextFrame, PptTextRun } from '../model/types'
-import { defaultFontSize } from './measure'
+import type {
+  PptCharacterStyle,
+  PptParagraph,
+  PptParagraphStyle,
+  PptShape,
+  PptTextFrame,
+  PptTextRun,
+} from '../model/types'
+import { defaultFontSize, singleLineHeight } from './measure'
 import { textInsets } from './published-shapes'
 import { finite } from './safe'
 
@@ -47,11 +54,22 @@ const shownRun = (run: PptTextRun): PptTextRun => {
   return { ...run, text: symbols, style: { ...style, fontFamily: fontForSymbols(style.fontFamily) } }
 }
 
+/** Room around paragraphs that is told in lines is that of single ones, however close the paragraph's own lines are. */
+const shownSpacing = (style: PptParagraphStyle, fontSize: number): PptParagraphStyle => {
+  const { spaceBefore, spaceBeforePercent, spaceAfter, spaceAfterPercent } = style
+  const lengthOf = (share: number) => share * fontSize * singleLineHeight
+  return {
+    ...style,
+    ...(spaceBefore === undefined && spaceBeforePercent && { spaceBefore: lengthOf(spaceBeforePercent) }),
+    ...(spaceAfter === undefined && spaceAfterPercent && { spaceAfter: lengthOf(spaceAfterPercent) }),
+  }
+}
+
 const shownParagraph = (paragraph: PptParagraph): PptParagraph => {
   const runs = paragraph.runs.map(shownRun)
-  const { style } = paragraph
+  const style = shownSpacing(paragraph.style, finite(paragraph.runs[0]?.style.fontSize, defaultFontSize))
   const { bullet } = style
-  if (!bullet || style.bulletEnabled === false) return { ...paragraph, runs }
+  if (!bullet || style.bulletEnabled === false) return { ...paragraph, runs, style }
   if (runs.every(({ text }) => !text)) return { ...paragraph, runs, style: { ...style, bulletEnabled: false } }
   const symbols = plainSymbols(bullet.text, bullet.fontFamily)
   const shown =
@@ -80,10 +98,13 @@ const shownParagraph = (paragraph: PptParagraph): PptParagraph => {
 /** The text of a shape that is drawn at this size. */
 export const shownText = (frame: PptTextFrame, { preset, source }: PptShape, width: number, height: number) => {
   const { margins } = frame
+  const [first, ...others] = frame.paragraphs.map(shownParagraph)
+  // Nothing stands before the first paragraph that it would have to keep away from.
+  const paragraphs = first ? [{ ...first, style: { ...first.style, spaceBefore: 0 } }, ...others] : []
   const insets = textInsets(preset, width, height, source.properties)
   return {
     ...frame,
-    paragraphs: frame.paragraphs.map(shownParagraph),
+    paragraphs,
     margins: {
       left: margins.left + insets.left,
       top: margins.top + insets.top,

@@ -115,17 +115,33 @@ const layoutUnwrapped = (frame: PptTextFrame, options: TextLayoutOptions) => {
   return { ...widened, width: options.width, overflowX: true }
 }
 
+/** Text that is too high for its frame reaches out at the top as its anchor wants it, where the frame doesn't grow. */
+const anchorOverflow = (layout: TextLayout, { verticalAlignment }: PptTextFrame) => {
+  const excess = layout.requiredHeight - layout.height
+  const share = { top: 0, middle: 0.5, bottom: 1 }[verticalAlignment]
+  if (!(excess > 0 && share > 0)) return layout
+  for (const line of layout.lines) {
+    line.y -= excess * share
+    line.baseline -= excess * share
+    for (const fragment of line.fragments) fragment.baseline -= excess * share
+  }
+  return layout
+}
+
 /** The layout of the frame; a vertical one is laid out as if it were turned upright. */
 const layoutFrame = (frame: PptTextFrame, width: number, height: number, measurer: TextMeasurer) => {
   const scales = { scale: frame.fontScale, lineSpacingScale: frame.lineSpacingScale }
   if (!frame.direction) {
     const ordered = { ...frame, paragraphs: frame.paragraphs.map(mirrorAlignment) }
     const options = { width, height, measurer, autofit: frame.autofit, ...scales }
-    return frame.wrap ? layoutText(ordered, options) : layoutUnwrapped(ordered, options)
+    return anchorOverflow(frame.wrap ? layoutText(ordered, options) : layoutUnwrapped(ordered, options), frame)
   }
   const { left, top, right, bottom } = frame.margins
   const upright = { ...frame, margins: { left: top, right: bottom, top: right, bottom: left } }
-  return layoutText(upright, { width: height, height: width, measurer, autofit: 'none', ...scales })
+  return anchorOverflow(
+    layoutText(upright, { width: height, height: width, measurer, autofit: 'none', ...scales }),
+    frame,
+  )
 }
 
 /**
