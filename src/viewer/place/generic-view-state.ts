@@ -13,7 +13,7 @@ import { treesAround } from '../surface/composed-tree'
 import { waitForFrame } from '../surface/paint'
 import { fitByZoom } from '../zoom/fit-by-zoom'
 import { findZoomProvider, zoomProviders } from '../zoom/zoom'
-import { readPlace, returnToPlace } from './reading-place'
+import { distanceTo, readPlace, returnToPlace } from './reading-place'
 import { createScrollerLookup } from './scroll-container'
 import {
   registerViewStateProvider,
@@ -95,11 +95,27 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   })
   observer.observe(host)
 
+  /** Where the document was scrolled to keep the place. */
+  let keptTop: number | undefined
+  /** Brings the place back under the reader's eyes when something above it has changed its height. */
+  const keepPlace = () => {
+    if (!place?.path.length || !place.top) return
+    const scroller = getScroller()
+    const distance = distanceTo(place, host, scroller)
+    if (!distance || Math.abs(distance) < 1) return
+    scroller.scrollTop += distance
+    keptTop = scroller.scrollTop
+  }
+
   const onScroll = () => {
-    if (destroyed || reportFrame !== undefined || Date.now() < quietUntil) return
+    if (destroyed || reportFrame !== undefined) return
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
-      place = report('scroll', 'user').scroll?.place
+      const scroller = getScroller()
+      if (scroller.scrollTop === keptTop) return
+      keptTop = undefined
+      place = readPlace(host, scroller, place)
+      if (Date.now() >= quietUntil) report('scroll', 'user')
     })
   }
   // Scrolling below the host passes it on its way down. What scrolls the document from around it is heard in its tree.
@@ -142,7 +158,10 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   host.addEventListener('scroll', onScroll, { capture: true, passive: true })
   for (const tree of outerTrees) tree.addEventListener('scroll', onScrollAround, { capture: true, passive: true })
   zoomLookup.observe()
-  const stopZoom = zoomLookup.find()?.subscribe(() => void report('zoom-change', 'viewer'))
+  const stopZoom = zoomLookup.find()?.subscribe(() => {
+    keepPlace()
+    report('zoom-change', 'viewer')
+  })
 
   return {
     provider,

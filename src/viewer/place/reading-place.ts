@@ -35,7 +35,7 @@ const isLast = (element: Element, host: Element) => {
 }
 
 /** How far the place is from the middle of the view; undefined while its part of the document is still to come. */
-const distanceTo = ({ top: position, path }: ReadingPlace, host: Element, scroller: Element) => {
+export const distanceTo = ({ top: position, path }: ReadingPlace, host: Element, scroller: Element) => {
   if (!path.length) {
     const isThere = position <= scroller.scrollHeight - scroller.clientHeight
     return isThere ? position - scroller.scrollTop : undefined

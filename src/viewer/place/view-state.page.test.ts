@@ -77,6 +77,23 @@ test('the place is found again among pages that arrive late and have other heigh
   expect(scroller.scrollTop).toBe(1000)
 })
 
+test('pages that find their height above the reader don’t push the line away', async () => {
+  const page = document.body.appendChild(document.createElement('div'))
+  page.style.cssText = 'width:400px;height:500px;overflow:auto;overflow-anchor:none'
+  page.innerHTML = `<div>${'<p style="margin:0;height:400px"></p>'.repeat(30)}</div>`
+  const laidOut = createNotifier()
+  const steps = { zoomIn() {}, zoomOut() {}, resetZoom() {}, setZoom() {} }
+  registerZoomProvider(page, { getState: () => ({ scale: 1 }), subscribe: laidOut.subscribe, ...steps })
+  release.push(createGenericViewStateProvider({ host: page, renderer: 'plain' }).destroy)
+  const paragraphs = page.querySelectorAll('p')
+  page.scrollTop = 8000
+  await pause(60)
+  const top = paragraphs[20]!.getBoundingClientRect().top
+  for (const index of [3, 19, 25]) paragraphs[index]!.style.height = '700px'
+  laidOut.emit()
+  expect([paragraphs[20]!.getBoundingClientRect().top, page.scrollTop]).toEqual([top, 8600])
+})
+
 test.each([0, 30])(
   'the reader stays on the page when the phone is turned and pages follow after %i ms',
   async delay => {

@@ -131,7 +131,11 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     fit,
   })
 
-  const observer = new ResizeObserver(schedule)
+  const observer = new ResizeObserver(entries => {
+    // Pages find their height when they come near. Scaled before the next frame, they don't push the reader's line away.
+    if (entries.some(entry => entry.target === target)) schedule()
+    else layOut()
+  })
   const observe = () => {
     observer.disconnect()
     observer.observe(target)
