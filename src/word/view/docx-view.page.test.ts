@@ -48,6 +48,18 @@ test('pages fit the view, and readers zoom them within limits', async () => {
   expect(zoom.getState().canReset).toBe(false)
 })
 
+test('a long page is fitted by its paper, not by its text', async () => {
+  await show(docxOf(paragraph('a').repeat(300)))
+  const request = { resize: 'always', padding: 0, source: 'api', reason: 'api', container: target } as const
+  const fitted = await findZoomProvider(target)!.fit!({
+    ...request,
+    mode: 'height',
+    viewportWidth: 422,
+    viewportHeight: 600,
+  })
+  expect(fitted.scale).toBeCloseTo(600 / 1123, 2)
+})
+
 test('light text of the dark theme stands on a dark page, whatever the embedding page adds', async () => {
   await show(docxOf(paragraph('a')), contextOf({ theme: 'dark' }))
   const { backgroundColor, color } = getComputedStyle(target.querySelector('section')!)

@@ -51,6 +51,12 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
   const fitScale = (pageWidth: number, width = room()) =>
     pageWidth ? Math.min(1, Math.max(smallest, width / pageWidth)) : 1
 
+  /** The size of the paper: a page that grows with its text is no taller sheet. */
+  const measurePaper = (page: HTMLElement) => {
+    const { width, height } = measure(page)
+    return { width, height: Math.min(height, Number.parseFloat(view.getComputedStyle(page).minHeight) || height) }
+  }
+
   const layOut = () => {
     const width = room()
     // All sizes are read before any is written: in between, every page would be laid out anew.
@@ -99,7 +105,7 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
 
   const fit = ({ mode, resize, source, ...request }: FitRequest): FitResult => {
     const answer = { mode, resize, source, provider: 'zoom' } as const
-    const content = pages.map(({ page }) => measure(page)).find(({ width, height }) => width && height)
+    const content = pages.map(({ page }) => measurePaper(page)).find(({ width, height }) => width && height)
     const isVisible = target.clientWidth > 0 && target.clientHeight > 0
     const scale =
       content && isVisible
