@@ -240,7 +240,7 @@ export interface ExportAdapter {
    * Every page in print order, unmounted ones too. `toHtml` numbers the same pages from 0 in
    * `data-viewer-print-page-index`: a wrong number uncovers what the reader covered.
    */
-  getPrintMaskPages?(): Element[]
+  getPrintMaskPages?(): Promise<Element[]> | Element[]
 }
 
 /** Stored for embedding pages, which take pictures of documents with it. */

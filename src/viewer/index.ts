@@ -78,7 +78,7 @@ export {
   toFile,
 } from './source/source'
 export { attachErrorMessage, errorToMessage, isAbortError } from './surface/error-text'
-export { waitForFrame, waitForPaint } from './surface/paint'
+export { mapInTurns, waitForFrame, waitForPaint } from './surface/paint'
 export { buildErrorState, buildUnsupportedState } from './surface/preview-state'
 export {
   applySurfaceBackground,

@@ -77,7 +77,7 @@ export const createDocumentOutput = (settings: OutputSettings) => {
       const { color, regions, stamps } = (request.mask ?? {}) as Record<string, unknown>
       const result = await openPaxelPrintMaskDesigner({
         root: root(),
-        pages: adapter?.getPrintMaskPages?.(),
+        pages: await adapter?.getPrintMaskPages?.(),
         i18n: getOptions(),
         color,
         initialRegions: regions,

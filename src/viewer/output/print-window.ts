@@ -4,6 +4,9 @@ import { giveTurn, waitForPaint } from '../surface/paint'
 import { buildPaxelRenderedDomDocument, type CopyRequest } from './document'
 import { waitForFonts, waitForImages } from './snapshot'
 
+/** A moment is enough, unless the machine is busy. */
+const patience = 10_000
+
 const isStandard = ({ document }: Window) => document.compatMode === 'CSS1Compat'
 
 /**
@@ -20,7 +23,7 @@ export const ensurePrintWindowStandardsMode = async (view: Window) => {
     // The window's own events go with the page that is replaced, and timers of a page behind a window are slow.
     const start = Date.now()
     while (!(isStandard(view) && view.document.readyState === 'complete')) {
-      if (Date.now() - start > 1500) throw new Error('Unable to initialize the print window in standards mode.')
+      if (Date.now() - start > patience) throw new Error('Unable to initialize the print window in standards mode.')
       await giveTurn()
     }
   } finally {

@@ -1,7 +1,7 @@
 // Cleans whole documents on their way out of the viewer, without blocking the page over a long one.
 
 import { documentSanitizerPolicy } from '../sanitizer/sanitize'
-import { giveTurn } from '../surface/paint'
+import { mapInTurns } from '../surface/paint'
 import { createExportSanitizer } from './export-sanitizer'
 
 /** Adds the declarations of charset and viewport that a head lacks. */
@@ -33,8 +33,6 @@ const createBlankRoot = (page: Document) => {
 
 /** Elements that are cleaned in one go; some thousands take a moment that nobody notices. */
 const pieceSize = 2500
-/** Milliseconds after which the page gets a turn. */
-const patience = 40
 
 const countElements = (element: Element) => element.getElementsByTagName('*').length + 1
 
@@ -78,16 +76,12 @@ const cleanDocument = async (markup: string, page: Document) => {
   }
   sanitizer.sanitize(parsed.documentElement)
 
-  let turn = performance.now()
-  for (const piece of pieces) {
+  await mapInTurns(pieces, piece => {
     const holder = parsed.createElement('div')
     holder.append(...piece)
     sanitizer.sanitize(holder)
     for (const element of piece) places.get(element)!.replaceWith(...(element.parentNode === holder ? [element] : []))
-    if (performance.now() - turn < patience) continue
-    await giveTurn()
-    turn = performance.now()
-  }
+  })
   return parsed.documentElement
 }
 

@@ -34,3 +34,22 @@ export const giveTurn = () =>
     }
     port2.postMessage(undefined)
   })
+
+/** Milliseconds of work that nobody notices. */
+const shortWork = 40
+
+/** What `convert` makes of each item, one after the other. Long lists let the page go on in between. */
+export const mapInTurns = async <Item, Result>(
+  items: readonly Item[],
+  convert: (item: Item, index: number) => Result,
+): Promise<Result[]> => {
+  const results: Result[] = []
+  let start = performance.now()
+  for (const [index, item] of items.entries()) {
+    results.push(convert(item, index))
+    if (performance.now() - start < shortWork) continue
+    await giveTurn()
+    start = performance.now()
+  }
+  return results
+}

@@ -128,6 +128,7 @@ export const paragraphCss = (written: ParagraphFormat, place: ParagraphPlace) =>
     `text-align:${alignments[format.align ?? ''] ?? 'start'};`,
     `line-height:${lineHeight(format, place)};`,
     `direction:${format.rightToLeft ? 'rtl' : 'ltr'};`,
+    format.keepsNext ? 'break-after:avoid;' : '',
     boxCss(format, place),
   ].join('')
 }

@@ -25,6 +25,8 @@ export interface ParagraphFormat {
   tabs?: TabStop[]
   numbering?: { id?: string; level?: number }
   breaksPage?: boolean
+  /** Stays on the page of the paragraph after it, as headings do. */
+  keepsNext?: boolean
   rightToLeft?: boolean
   ignoresGrid?: boolean
   frame?: Record<string, string>
@@ -95,6 +97,7 @@ const readers = lookup<Reader>({
     numbering: defined({ id: childValue(element, 'w:numId'), level: integer(childValue(element, 'w:ilvl')) }),
   }),
   'w:pageBreakBefore': switched('breaksPage'),
+  'w:keepNext': switched('keepsNext'),
   'w:bidi': switched('rightToLeft'),
   'w:snapToGrid': ({ attributes }) => ({ ignoresGrid: !isOn(attributes['w:val']) }),
   'w:framePr': ({ attributes }) => ({ frame: attributes }),

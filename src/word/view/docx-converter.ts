@@ -28,6 +28,7 @@ interface Rendering {
   /** Settles with the last page. */
   whole: Promise<void>
   complete(): void
+  writeFonts(createUrl: (font: Blob) => string): string
   dispose(): void
 }
 
@@ -58,12 +59,16 @@ export const disposeRenderedDocument = (target: Element) => {
   renderings.delete(target)
 }
 
-/** Settles when all pages of the document in an element stand in their final looks; rejects when some never will. */
+/** Settles when all pages of the document in an element stand in their final looks. What is damaged ends before. */
 export const completeRenderedDocument = async (target: Element) => {
   const rendering = renderings.get(target)
-  await rendering?.whole
+  await rendering?.whole.catch(() => {}) // The view says where it breaks off.
   rendering?.complete()
 }
+
+/** The fonts that the document in an element brings along, as a style element for its copies. */
+export const renderedFonts = (target: Element, createUrl: (font: Blob) => string) =>
+  renderings.get(target)?.writeFonts(createUrl) ?? ''
 
 /**
  * Shows a package in an element, and settles once there is something to read; the pages of a long document may follow.
@@ -110,6 +115,7 @@ export const renderAsync = async (
     renderings.set(target, {
       whole,
       complete: writer.complete,
+      writeFonts: writer.writeFonts,
       dispose() {
         abort.abort()
         writer.release()

@@ -1,113 +1,84 @@
-// A copy of the pages at their own sizes, for export and print.
+// How a DOCX document leaves the viewer: as the long pages that readers see, or on sheets of paper.
 
+import { type ExportContext, mapInTurns } from '../../viewer'
 import {
-  applyPrintPageSize,
-  measurePrintPage,
-  type PageSize,
-  printPageCss,
-  snapshotCanvases,
-  waitForPaint,
-} from '../../viewer'
+  completeRenderedDocument,
+  type DocxConverterOptions,
+  disposeRenderedDocument,
+  renderAsync,
+  renderedFonts,
+} from './docx-converter'
+import { coverDocxSheets, docxPaperHtml, docxPaperStyle, measureDocxPaper } from './docx-paper'
 
-export const pageSelector = '.docx-page-frame, .docx-flow-frame, .docx-canvas-sheet'
+/** The styles of a document's pages, without those that fit them to the view. */
+const stylesOf = (target: HTMLElement) =>
+  [...target.querySelectorAll('style')]
+    .filter(({ textContent }) => !textContent!.includes('.docx-fit-viewer'))
+    .map(style => style.outerHTML)
+    .join('')
 
-const a4: PageSize = { width: 794, height: 1123 }
+/** What the view says below a document that is damaged further on. */
+const breakOffIn = (target: HTMLElement) => target.querySelector('.docx-wrapper > [role="alert"]')?.outerHTML ?? ''
 
-const pageElements = (root: ParentNode) => [...root.querySelectorAll<HTMLElement>(pageSelector)]
-const isFlow = (frame: Element) => frame.classList.contains('docx-flow-frame')
-const isSheet = (frame: Element) => frame.classList.contains('docx-canvas-sheet')
-const pageIn = (frame: Element | undefined) => frame?.firstElementChild as HTMLElement | null | undefined
-
-const minimumHeight = (page: Element | null | undefined) => {
-  const height = page ? Number.parseFloat(getComputedStyle(page).minHeight) : Number.NaN
-  return height > 0 ? height : a4.height
-}
-
-/** The real size of the page in a frame. */
-export const docxPageSize = (frame: HTMLElement | undefined): PageSize => {
-  const page = pageIn(frame)
-  if (!frame || !page) return a4
-  const size = measurePrintPage(page, a4)
-  if (!isFlow(frame)) return size
-  return { ...size, height: Math.max(page.scrollHeight, page.offsetHeight, minimumHeight(page)) }
-}
-
-/** Brings a copied frame to the size of its page. */
-export const prepareDocxPrintPage = (frame: HTMLElement, size: PageSize) => {
-  const heightMode = isFlow(frame) ? 'min' : 'fixed'
-  applyPrintPageSize(frame, size, { heightMode })
-  frame.style.margin = '0 auto 18px'
-  if (isSheet(frame)) {
-    frame.dataset.viewerPrintPageIndex ??= '0'
-    frame.classList.remove('docx-canvas-sheet-pending', 'docx-canvas-sheet-virtualized')
-    Object.assign(frame.style, { position: 'relative', contain: 'none', boxShadow: 'none' })
-    return
-  }
-  const height = heightMode === 'min' ? '' : `${size.height}px`
-  Object.assign(pageIn(frame)?.style ?? {}, {
-    position: 'relative',
-    top: 'auto',
-    left: 'auto',
-    width: `${size.width}px`,
-    maxWidth: 'none',
-    minHeight: height || '0',
-    height: height || 'auto',
-    margin: '0 auto',
-    transform: 'none',
-    transformOrigin: 'top left',
-    overflow: height ? 'hidden' : 'visible',
-    boxShadow: 'none',
+/** The pages at their real size, one below the other. */
+const docxFileHtml = async (target: HTMLElement) => {
+  // Elements of another document load nothing while they are copied.
+  const file = target.ownerDocument.implementation.createHTMLDocument()
+  const pages = await mapInTurns([...target.querySelectorAll('section.docx')], page => {
+    const copy = file.importNode(page, true) as HTMLElement
+    copy.style.cssText += ';transform:none;margin:0 auto 18px;break-after:page'
+    return copy.outerHTML
   })
+  return `<div class="docx-print-document">${pages.join('')}</div>`
 }
 
-export const docxPrintStyle = (target: HTMLElement) => {
-  const pages = pageElements(target)
-  const [first] = pages
-  const kind =
-    first && isSheet(first) ? 'docx-canvas-sheet' : first && isFlow(first) ? 'docx-flow-frame' : 'docx-page-frame'
-  const size = docxPageSize(first)
-  const grows = first !== undefined && isFlow(first)
-  return printPageCss({
-    selector: `.viewer-export-content .${kind}`,
-    width: size.width,
-    height: grows ? minimumHeight(pageIn(first)) : size.height,
-    heightMode: grows ? 'min' : 'fixed',
-    ...(!pages.some(isFlow) && { pages: pages.map(docxPageSize) }),
-  })
-}
-
-type CanvasPages = { __docxCanvasMaterializeAllPages?: (reason: string) => Promise<unknown> }
-
-/** Pages that are drawn only while they are seen have to be drawn before they are copied. */
-const drawAllSheets = async (target: HTMLElement) => {
-  const view = target.ownerDocument.defaultView as (Window & CanvasPages) | null
-  const draw = view?.__docxCanvasMaterializeAllPages
-  if (!target.querySelector('.docx-canvas-sheet') || typeof draw !== 'function') return undefined
-  await draw('paxel-print-snapshot')
-  await waitForPaint(view!)
-  return () => view!.dispatchEvent(new Event('afterprint'))
-}
-
-/** The styles and pages of a shown document as markup that stands alone. */
-export const docxExportHtml = async (target: HTMLElement) => {
-  const release = await drawAllSheets(target)
+/** Calls back with the document in the colours of paper, drawn once more where nobody sees it. */
+const withLightPages = async <Result>(
+  bytes: ArrayBuffer,
+  target: HTMLElement,
+  options: Partial<DocxConverterOptions>,
+  use: (light: HTMLElement) => Promise<Result>,
+) => {
+  const page = target.ownerDocument
+  const holder = page.createElement('div')
+  holder.style.cssText = 'position:fixed;top:0;left:0;width:0;height:0;overflow:hidden;visibility:hidden'
+  // In a tree of its own, its styles reach nothing else.
+  const light = holder.attachShadow({ mode: 'open' }).appendChild(page.createElement('div'))
+  page.body.append(holder)
   try {
-    const copy = target.cloneNode(true) as HTMLElement
-    snapshotCanvases(target, copy)
-    const sizes = pageElements(target).map(docxPageSize)
-    const container = (copy.querySelector('.docx-wrapper')?.cloneNode(false) ??
-      target.ownerDocument.createElement('div')) as HTMLElement
-    container.classList.add('docx-print-document')
-    Object.assign(container.style, { padding: '0', background: 'transparent' })
-    for (const [index, frame] of pageElements(copy).entries()) {
-      frame.dataset.viewerPrintPageIndex = String(index)
-      prepareDocxPrintPage(frame, sizes[index]!)
-      container.append(frame)
+    const whole = { darkMode: false, renderPageBatchSize: Number.MAX_SAFE_INTEGER, progress: undefined }
+    await renderAsync(bytes, light, undefined, { ...options, ...whole })
+    await completeRenderedDocument(light)
+    // Its own pictures go with it; those of the view are the same.
+    const pictures = target.querySelectorAll('img')
+    for (const [index, picture] of light.querySelectorAll('img').entries()) {
+      picture.src = pictures[index]?.src ?? ''
     }
-    if (!container.childElementCount) return copy.innerHTML
-    const styles = [...copy.querySelectorAll('style')].filter(style => !style.textContent!.includes('.docx-fit-viewer'))
-    return styles.map(style => style.outerHTML).join('') + container.outerHTML
+    return await use(light)
   } finally {
-    release?.()
+    disposeRenderedDocument(light)
+    holder.remove()
   }
 }
+
+export const createDocxCopies = (bytes: ArrayBuffer, target: HTMLElement, options: Partial<DocxConverterOptions>) => {
+  let onPaper: Awaited<ReturnType<typeof measureDocxPaper>> = []
+  return {
+    async getPrintMaskPages() {
+      onPaper = await measureDocxPaper(target)
+      return coverDocxSheets(onPaper)
+    },
+    async toHtml({ mode, createUrl }: ExportContext) {
+      const fonts = renderedFonts(target, createUrl)
+      const breakOff = breakOffIn(target)
+      if (mode === 'export') return fonts + stylesOf(target) + (await docxFileHtml(target)) + breakOff
+      onPaper = await measureDocxPaper(target)
+      const write = async (looks: HTMLElement) =>
+        fonts + stylesOf(looks) + (await docxPaperHtml(onPaper, looks)) + breakOff
+      return options.darkMode ? withLightPages(bytes, target, options, write) : write(target)
+    },
+    printStyle: () => docxPaperStyle(onPaper),
+  }
+}
+
+export type DocxCopies = ReturnType<typeof createDocxCopies>

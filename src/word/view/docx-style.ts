@@ -44,6 +44,11 @@ export const docxStyle = `
   tab-size: 0;
   text-indent: 0;
 }
+/* Where sheets of paper have to be measured, nothing is left out. */
+.docx[data-docx-whole], .docx[data-docx-whole] > article, .docx-print-document .docx, .docx-print-document .docx > article {
+  content-visibility: visible !important;
+}
+.docx-sheet-area { position: absolute; left: 0; width: 100%; pointer-events: none; }
 /* The gap to the sheet before is written below its last paragraph. */
 .docx > .docx-next-sheet > :first-child { margin-top: 0; }
 .docx-column-break { break-after: column; }

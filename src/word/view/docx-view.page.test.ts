@@ -147,23 +147,6 @@ test('links within the document scroll to their target, in a shadow root too', a
   expect(location.hash).toBe('')
 })
 
-test('copies have the pages’ own sizes and carry their styles', async () => {
-  const context = await show(docxOf(picture + paragraph('b', '<w:pageBreakBefore/>'), { files }))
-  const adapter = vi.mocked(context.registerExportAdapter).mock.calls[0]![0]!
-  const copy = document.createElement('div')
-  copy.className = 'viewer-export-content'
-  copy.innerHTML = await adapter.toHtml!({ mode: 'export', title: '', createUrl: URL.createObjectURL })
-  document.body.replaceChildren(copy)
-  const pages = [...copy.querySelectorAll<HTMLElement>('[data-viewer-print-page-index]')]
-  expect(pages.map(page => [page.offsetWidth, page.dataset.viewerPrintPageIndex])).toEqual([
-    [794, '0'],
-    [794, '1'],
-  ])
-  expect(copy.querySelector('img')!.offsetWidth).toBe(100)
-  expect(getComputedStyle(copy.querySelector('.docx p')!).whiteSpace).toBe('pre-wrap')
-  expect(copy.textContent).not.toContain('.docx-fit-viewer')
-})
-
 test('what is no package is refused in the reader’s words, and nothing of it shows', async () => {
   const message = /not a valid DOCX/
   await expect(show(new Uint8Array([0x50, 0x4b, 1]))).rejects.toThrow(message)

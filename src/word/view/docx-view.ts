@@ -3,7 +3,7 @@
 import { translate } from '../../locales'
 import { attachErrorMessage, isAbortError, normalizeTheme, type RenderContext, type RenderedView } from '../../viewer'
 import { createBreakOffNotice } from './break-off'
-import { docxExportHtml, docxPrintStyle, pageSelector } from './docx-export'
+import type { DocxCopies } from './docx-export'
 import { attachDocxFitting } from './docx-fitting'
 import { followInnerLinks } from './inner-links'
 import { chooseWordWorker } from './word-worker'
@@ -105,18 +105,17 @@ export const renderDocxDocument = async (
     context.signal?.removeEventListener('abort', abort)
   }
 
-  const pages = () => [...target.querySelectorAll(pageSelector)]
+  let copies: Promise<DocxCopies> | undefined
+  const getCopies = () =>
+    (copies ??= import('./docx-export').then(({ createDocxCopies }) => createDocxCopies(buffer, target, options)))
   context.registerExportAdapter({
     includeDocumentStyles: false,
-    getPrintMaskPages: pages,
-    beforeSnapshot: () => void target.ownerDocument.defaultView?.dispatchEvent(new Event('resize')),
-    printStyle: () => docxPrintStyle(target),
-    async toHtml() {
-      await converter.completeRenderedDocument(target)
-      return docxExportHtml(target)
-    },
+    beforeSnapshot: () => converter.completeRenderedDocument(target),
+    getPrintMaskPages: async () => (await getCopies()).getPrintMaskPages(),
+    toHtml: async request => (await getCopies()).toHtml(request),
+    printStyle: async () => (await getCopies()).printStyle(),
   })
-  context.registerThumbnailAdapter({ getTarget: () => pages()[0] ?? target })
+  context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.docx') ?? target })
   return {
     $el: target,
     unmount() {

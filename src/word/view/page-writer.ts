@@ -35,6 +35,7 @@ export const createPageWriter = (target: HTMLElement) => {
   const tabs = createTabSetter(target)
   const places: Record<PagePart['to'], Element> = { document: wrapper, page: wrapper, text: wrapper }
   let removeFonts = () => {}
+  let embedded: Batch['fonts'] = []
   let isReadable = false
   let isReleased = false
 
@@ -50,7 +51,10 @@ export const createPageWriter = (target: HTMLElement) => {
 
   return {
     async append({ parts, css, pictures, fonts }: Batch) {
-      if (fonts.length) removeFonts = await addFonts(page, fonts)
+      if (fonts.length) {
+        embedded = fonts
+        removeFonts = await addFonts(page, fonts)
+      }
       if (isReleased) return removeFonts()
       for (const [id, data] of pictures) urls.set(id, URL.createObjectURL(data))
       if (css) wrapper.before(styleElement(page, css))
@@ -70,6 +74,15 @@ export const createPageWriter = (target: HTMLElement) => {
     },
     /** Brings every page into its final looks, also those that nobody has seen. */
     complete: tabs.setAll,
+    /** The document's own fonts as a style element: those of the page don't go with a copy. */
+    writeFonts(createUrl: (font: Blob) => string) {
+      const rules = embedded.map(({ family, weight, style, data }) => {
+        const name = family.replace(/[^\p{L}\p{N} _-]/gu, sign => `\\${sign.codePointAt(0)!.toString(16)} `)
+        const url = createUrl(new Blob([data], { type: 'font/sfnt' }))
+        return `@font-face{font-family:"${name}";font-weight:${weight};font-style:${style};src:url("${url}")}`
+      })
+      return rules.length ? `<style>${rules.join('')}</style>` : ''
+    },
     /** Gives back what the document holds outside its elements. */
     release() {
       isReleased = true

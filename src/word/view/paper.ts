@@ -1,0 +1,174 @@
+// Finds where a page that has outgrown its paper goes on on the next sheet, and cuts copies of it there.
+
+export interface Paper {
+  height: number
+  /** Margins that stay free of text. */
+  top: number
+  bottom: number
+}
+
+/** What one sheet of paper takes of a page. Lengths are those of the page at its real size, from its upper edge. */
+export interface Sheet {
+  top: number
+  bottom: number
+  /** The child numbers that lead from the page down to what begins the sheet; the first sheet begins the page. */
+  start?: number[]
+  /** Column widths of the table that is cut there, which would get others in pieces. */
+  columns?: number[]
+}
+
+/** Something that stays on one sheet, with all that is anchored to it. */
+interface Block {
+  top: number
+  bottom: number
+  start: number[]
+  table?: HTMLTableElement
+  /** Stays on the sheet of the one after it. */
+  isKept: boolean
+}
+
+/** Measures elements of a page at its real size, whatever zoom it shows. */
+const createRuler = (page: HTMLElement) => {
+  const view = page.ownerDocument.defaultView as Window & typeof globalThis
+  const scale = new view.DOMMatrix(view.getComputedStyle(page).transform).a || 1
+  const { top } = page.getBoundingClientRect()
+  return (element: Element) => {
+    const box = element.getBoundingClientRect()
+    return { top: (box.top - top) / scale, bottom: (box.bottom - top) / scale, width: box.width / scale }
+  }
+}
+
+type Ruler = ReturnType<typeof createRuler>
+
+const isBlock = (element: Element) => /^(?:block|flow-root|list-item|table)$/.test(getComputedStyle(element).display)
+
+/** Whether an element holds nothing but blocks, so that it may be cut between them. */
+const holdsBlocks = (element: Element) =>
+  element.childElementCount > 1 &&
+  [...element.childNodes].every(node => (node.nodeType === 1 ? isBlock(node as Element) : !node.nodeValue?.trim()))
+
+const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall: number) => {
+  const blocks: Block[] = []
+  /** Where the objects begin that are anchored to the next block. */
+  let anchored: number[] | undefined
+  /** How far down the objects reach that text flows around. */
+  let floating = 0
+
+  const add = (element: Element, path: number[], table?: HTMLTableElement) => {
+    const { top, bottom } = measure(element)
+    const last = blocks[blocks.length - 1]
+    if (last && floating > top + 1) last.isKept = true
+    const isKept = /^avoid/.test(getComputedStyle(element).breakAfter)
+    blocks.push({ top, bottom, isKept, start: anchored ?? path, ...(table && !anchored && { table }) })
+    anchored = undefined
+  }
+
+  const addRows = (table: HTMLTableElement, path: number[]) => {
+    let covered = 0
+    let isFirst = true
+    for (const [part, group] of [...table.children].entries()) {
+      for (const [index, row] of group.localName === 'tbody' ? [...group.children].entries() : []) {
+        if (isFirst) add(row, path)
+        else if (covered <= 0) add(row, [...path, part, index], table)
+        else Object.assign(blocks[blocks.length - 1]!, { bottom: measure(row).bottom })
+        isFirst = false
+        covered = Math.max(covered, ...[...(row as HTMLTableRowElement).cells].map(({ rowSpan }) => rowSpan)) - 1
+      }
+    }
+  }
+
+  const isTall = (element: Element) => {
+    const { top, bottom } = measure(element)
+    return bottom - top > tall
+  }
+  const collect = (container: Element, path: number[]) => {
+    for (const [index, element] of [...container.children].entries()) {
+      const way = [...path, index]
+      const { position, float } = getComputedStyle(element)
+      if (position === 'absolute' || float !== 'none') {
+        anchored ??= way
+        if (float !== 'none') floating = Math.max(floating, measure(element).bottom)
+      } else if (element.localName === 'table') addRows(element as HTMLTableElement, way)
+      else if (isTall(element) && holdsBlocks(element)) collect(element, way)
+      else add(element, way)
+    }
+  }
+  for (const text of texts) {
+    const path = [[...page.children].indexOf(text)]
+    // Columns are balanced as a whole.
+    if (getComputedStyle(text).columnCount !== 'auto') add(text, path)
+    else collect(text, path)
+  }
+  return blocks
+}
+
+/** The widths of a table's columns, as far as one of its rows shows them all. */
+const measureColumns = (table: HTMLTableElement, measure: Ruler) => {
+  const rows = [...table.rows].map(row => [...row.cells])
+  const countColumns = (cells: HTMLTableCellElement[]) => cells.reduce((sum, { colSpan }) => sum + colSpan, 0)
+  const count = Math.max(...rows.map(countColumns))
+  return rows.find(cells => cells.length === count)?.map(cell => measure(cell).width)
+}
+
+/** The sheets of paper that a page takes; `texts` are the parts of it that may be cut. */
+export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): Sheet[] => {
+  const measure = createRuler(page)
+  const end = measure(page).bottom
+  const sheets: Sheet[] = [{ top: 0, bottom: end }]
+  if (end <= paper.height + 1) return sheets
+
+  const blocks = collectBlocks(page, texts, measure, (paper.height - paper.top - paper.bottom) / 3)
+  let first = 0
+  for (;;) {
+    const sheet = sheets[sheets.length - 1]!
+    const margin = sheet.start ? paper.top : 0
+    // What follows the text has to find room on the last sheet too.
+    if (end - sheet.top + margin <= paper.height + 1) return sheets
+    const edge = sheet.top + paper.height - paper.bottom - margin
+    let next = 0
+    let leftApart = 0
+    for (let index = first + 1; index < blocks.length; index++) {
+      const { bottom, isKept } = blocks[index - 1]!
+      // A block that is higher than the paper still takes a sheet.
+      if (leftApart && bottom > edge + 1) break
+      leftApart = index
+      if (!isKept) next = index
+    }
+    next ||= leftApart
+    if (!next) return sheets
+    const { top, start, table } = blocks[next]!
+    sheet.bottom = top
+    sheets.push({ top, bottom: end, start, ...(table && { columns: measureColumns(table, measure) }) })
+    first = next
+  }
+}
+
+const setColumns = (table: HTMLElement, columns: number[]) => {
+  const group = table.ownerDocument.createElement('colgroup')
+  for (const width of columns) group.appendChild(table.ownerDocument.createElement('col')).style.width = `${width}px`
+  for (const old of table.querySelectorAll(':scope > colgroup')) old.remove()
+  table.prepend(group)
+  Object.assign(table.style, { tableLayout: 'fixed', width: `${columns.reduce((sum, width) => sum + width, 0)}px` })
+}
+
+/** Takes out of a copy of a page what stands on a sheet and all after it. */
+export const takeFrom = (page: HTMLElement, { start = [], columns }: Sheet) => {
+  const range = page.ownerDocument.createRange()
+  const way: Element[] = []
+  for (const index of start) way.push((way[way.length - 1] ?? page).children[index]!)
+  range.setStartBefore(way[way.length - 1]!)
+  range.setEndAfter(page.lastChild!)
+  const rest = range.extractContents()
+  // The gap to the sheet before stays there.
+  let element = rest.firstElementChild as HTMLElement | null
+  for (const whole of way) {
+    if (!element) break
+    element.style.marginTop = '0'
+    const inner = element.firstElementChild as HTMLElement | null
+    if (whole.localName === 'table' && columns && whole !== way[way.length - 1]) {
+      for (const part of [whole as HTMLElement, element]) setColumns(part, columns)
+    }
+    element = inner
+  }
+  return rest
+}
