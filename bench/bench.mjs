@@ -12,6 +12,7 @@ import { startHost } from '../host/server.mjs'
  * @property {string} name
  * @property {import('../host/server.mjs').HostedDocument} document
  * @property {string} [bare] module that shows /document/content with the library alone and then titles the page "office-ready"
+ * @property {import('../host/server.mjs').HostedDocument} [other] the same in another format, to compare with where no library shows it
  * @property {string} [first] selector of what can be read first; its time counts from the start of the page's worker
  * @property {() => Promise<void>} [use] what a reader then does; runs in the page, before its memory is measured
  */
@@ -102,8 +103,7 @@ try {
   }
 
   const table = []
-  for (const { name, document, bare, first, use } of cases) {
-    host.options.document = document
+  for (const { name, document, bare, other, first, use } of cases) {
     const script = `${name.replace(/\W+/g, '-')}.js`
     const page = `bare/${script}.html`
     if (bare) {
@@ -115,14 +115,16 @@ try {
     /** @type {Awaited<ReturnType<typeof open>>[]} */
     const theirs = []
     for (let round = 0; round < rounds; round++) {
+      host.options.document = other ?? document
       if (bare) theirs.push(await open(`${host.origin}/${page}`, { use }))
+      else if (other) theirs.push(await open(host.viewerAddress(), {}))
+      host.options.document = document
       ours.push(await open(host.viewerAddress(), { first, use }))
     }
     /** @param {'ms' | 'longest' | 'mb' | 'first'} key */
     const compare = key => {
       const [we, they] = [ours, theirs].map(results => median(results.map(result => result[key])))
-      if (!bare) return we?.toFixed(0)
-      return `${we?.toFixed(0)} / ${they?.toFixed(0)} = ${((we ?? 0) / (they || 1)).toFixed(2)}`
+      return they ? `${we?.toFixed(0)} / ${they.toFixed(0)} = ${((we ?? 0) / they).toFixed(2)}` : we?.toFixed(0)
     }
     table.push({
       document: name,
@@ -132,7 +134,7 @@ try {
       'memory, MB': compare('mb'),
     })
   }
-  console.log('Each cell: the viewer page / the bare library = ratio, medians of', rounds)
+  console.log('Each cell: the viewer page / the bare library, or another format = ratio, medians of', rounds)
   console.table(table)
 } finally {
   await browser.close()

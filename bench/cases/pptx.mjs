@@ -26,7 +26,7 @@ let seed = 1
 const random = () => (seed = (seed * 48271) % 2147483647)
 
 /** A picture that can't be packed any smaller. @param {number} side */
-const noise = side => {
+export const noise = side => {
   const header = Buffer.alloc(13)
   header.writeUInt32BE(side)
   header.writeUInt32BE(side, 4)
@@ -66,7 +66,7 @@ const shapes = ['roundRect', 'ellipse', 'rightArrow', 'hexagon', 'star5', 'cloud
 const tree = shapes => `<p:cSld><p:spTree>${shapes}</p:spTree></p:cSld>`
 
 /** Slides with text, shapes and a picture each, and a logo from the master. @param {number} count @param {number} side */
-const deck = (count, side) => {
+export const deck = (count, side) => {
   const numbers = Array.from({ length: count }, (_, index) => index + 1)
   /** @type {Record<string, Uint8Array>} */
   const parts = {

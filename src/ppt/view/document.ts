@@ -75,17 +75,34 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
   const documentId = `slidor-document-${++documents}`
   const slideCount = model.slides.length
   const { width, height } = model.size
-  /** For each canvas, what it was asked to show last. */
-  const requests = new Map<SlideCanvas, { index: number }>()
+  /** For each canvas, what it was asked to show last. A slide that is drawn again at another size needs no new markup. */
+  const requests = new Map<SlideCanvas, { index: number; picture?: Promise<CanvasImageSource> }>()
   let closed = false
   let svgRenders = 0
   let cancellations = 0
+
+  const makePicture = async (index: number, page: Document | undefined) => {
+    await page?.fonts?.ready
+    if (closed) throw closedError()
+    const { html } = renderSlide(model, index, {
+      textLayout: 'measured',
+      // HTML within the picture would keep its pixels from being read.
+      textOutput: 'svg',
+      textMeasurer: createLineMeasurer(page),
+      mediaControls: false,
+    })
+    return decodeSlide(html, page)
+  }
 
   const draw = async (index: number, canvas: SlideCanvas, options: DrawOptions = {}): Promise<SlideBitmapInfo> => {
     if (closed) throw closedError()
     const page = 'ownerDocument' in canvas ? canvas.ownerDocument : globalThis.document
     const info = measurePicture(model, index, options, page?.defaultView?.devicePixelRatio)
-    const request = { index }
+    const before = requests.get(canvas)
+    const request = {
+      index,
+      picture: (before?.index === index && before.picture) || makePicture(index, page),
+    }
     requests.set(canvas, request)
     const isStale = () => requests.get(canvas) !== request
     const giveUp = (): SlideBitmapInfo => {
@@ -93,24 +110,12 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
       return { ...info, cancelled: true }
     }
     try {
-      await page?.fonts?.ready
+      const image = await request.picture
       if (isStale()) return giveUp()
-      const { html } = renderSlide(model, index, {
-        textLayout: 'measured',
-        // Markup within the picture would keep its pixels from being read.
-        textOutput: 'svg',
-        textMeasurer: createLineMeasurer(page),
-        mediaControls: false,
-      })
-      const picture = await decodeSlide(html, page)
-      try {
-        if (isStale()) return giveUp()
-        paint(canvas, picture.image, info)
-      } finally {
-        picture.release()
-      }
+      paint(canvas, image, info)
     } catch (error) {
       if (isStale()) return giveUp()
+      requests.set(canvas, { index }) // The next request tries anew.
       setRenderState(canvas, 'error')
       throw error
     }

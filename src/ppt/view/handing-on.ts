@@ -4,7 +4,6 @@
 import { PptError } from '../../codecs/binary/errors'
 import { type ExportAdapter, type ThumbnailAdapter, waitForPaint } from '../../viewer'
 import type { PptRuntime } from './runtime'
-import { empty } from './slide-picture'
 import { printStyle } from './style'
 
 const pictureScale = 1.5
@@ -40,7 +39,7 @@ const drawSlides = async <Picture>(
         checkWanted()
         pictures.push(await convert(canvas))
       } finally {
-        empty(canvas)
+        await slides.releaseSlide(index)
       }
     }
     return pictures

@@ -61,14 +61,8 @@ export const measurePicture = (
   return { slideIndex: index, width, height, logicalWidth, logicalHeight, scale, pixelRatio, source: 'svg' }
 }
 
-interface DecodedPicture {
-  image: CanvasImageSource
-  release(): void
-}
-
-const decodeInPage = async (markup: Blob, page: Document): Promise<DecodedPicture> => {
+const decodeInPage = async (markup: Blob, page: Document) => {
   const url = URL.createObjectURL(markup)
-  const release = () => URL.revokeObjectURL(url)
   const image = page.createElement('img')
   try {
     await new Promise((resolve, reject) => {
@@ -76,10 +70,9 @@ const decodeInPage = async (markup: Blob, page: Document): Promise<DecodedPictur
       image.onerror = () => reject(new PptError('SVG_DECODE', 'The browser could not decode the rendered slide'))
       image.src = url
     })
-    return { image, release }
-  } catch (error) {
-    release()
-    throw error
+    return image
+  } finally {
+    URL.revokeObjectURL(url)
   }
 }
 
@@ -87,19 +80,18 @@ const decodeInPage = async (markup: Blob, page: Document): Promise<DecodedPictur
 const waitForInnerPictures = (image: HTMLImageElement) =>
   Promise.race([image.decode().catch(() => {}), new Promise(resolve => setTimeout(resolve, patience))])
 
-/** Makes markup a picture; without a page where the platform can. Release it when it is drawn. */
-export const decodeSlide = async (markup: string, page: Document | undefined): Promise<DecodedPicture> => {
+/** Makes markup a picture that can be drawn at any size; without a page where the platform can. */
+export const decodeSlide = async (markup: string, page: Document | undefined): Promise<CanvasImageSource> => {
   const blob = new Blob([markup], { type: 'image/svg+xml' })
   if (page) {
-    const picture = await decodeInPage(blob, page)
-    if (markup.includes('<image')) await waitForInnerPictures(picture.image as HTMLImageElement)
-    return picture
+    const image = await decodeInPage(blob, page)
+    if (markup.includes('<image')) await waitForInnerPictures(image)
+    return image
   }
   if (typeof createImageBitmap !== 'function') {
     throw new PptError('CANVAS_UNAVAILABLE', 'Canvas snapshots require a browser image decoder')
   }
-  const image = await createImageBitmap(blob)
-  return { image, release: () => image.close() }
+  return createImageBitmap(blob)
 }
 
 export const paint = (canvas: SlideCanvas, image: CanvasImageSource, { width, height }: SlideBitmapInfo) => {
