@@ -57,7 +57,7 @@ const orUnsupported =
 const convertMetafile =
   (sourceMime: string): Conversion =>
   (bytes, limit, warn, assetId) => {
-    const drawing = convertMetafileToSvg(sourceMime, bytes, { maxOutputBytes: limit })
+    const drawing = convertMetafileToSvg(sourceMime, bytes, { maxOutputBytes: limit, allowsBlank: true })
     if (!drawing) return { unsupported: true }
     if (drawing.unresolvedGlyphRuns) {
       warn('METAFILE_GLYPHS', 'Metafile contains glyph-index text whose source font cannot be resolved', {

@@ -14,6 +14,7 @@ import {
   multiplyMatrix,
   normalizeRect,
   type Point,
+  type Rectangle,
   restoreState,
   saveState,
   type VectorLimits,
@@ -270,6 +271,25 @@ const EMF_RECORD: Record<string, RecordRule> = {
 
 const rules = new Map(Object.values(EMF_RECORD).map(rule => [rule.type, rule]))
 
+/**
+ * The picture's whole area in device units. The header has it in hundredths of a millimetre, beside the bounds of what is
+ * drawn, which may be a small part of it. Undefined where it can't hold the drawing.
+ */
+const readFrame = (file: BinaryReader, bounds: Rectangle): Rectangle | undefined => {
+  if (!file.ensure(0, 88)) return undefined
+  const frame = rectangleAt(file, 24)
+  const [perX, perY] = [0, 4].map(at => file.i32(72 + at) / file.i32(80 + at) / 100)
+  const area = {
+    left: frame.left * perX,
+    top: frame.top * perY,
+    right: frame.right * perX,
+    bottom: frame.bottom * perY,
+  }
+  if (!Object.values(area).every(Number.isFinite)) return undefined
+  const holds = area.left <= bounds.left + 1 && area.top <= bounds.top + 1
+  return holds && area.right >= bounds.right - 1 && area.bottom >= bounds.bottom - 1 ? area : undefined
+}
+
 /** The drawing of an EMF file as SVG, or null when there is none. Throws a PptError for damaged data unless tolerant. */
 export const parseEmf = (bytes: Uint8Array, limits: Readonly<VectorLimits>, tolerant: boolean) => {
   const file = new BinaryReader(bytes)
@@ -297,5 +317,6 @@ export const parseEmf = (bytes: Uint8Array, limits: Readonly<VectorLimits>, tole
     })
     cursor += size
   }
-  return finalizeSvg(context, 'image/emf', 'xMinYMin meet')
+  const viewBox = readFrame(file, context.viewBox) ?? context.viewBox
+  return finalizeSvg({ ...context, viewBox }, 'image/emf', 'xMinYMin meet')
 }

@@ -23,6 +23,8 @@ export interface ConvertedMetafile {
   height: number
   sourceMime: string
   recordCount: number
+  /** Nothing is drawn. */
+  isBlank: boolean
   /** Runs of text that name glyphs of a font that isn't there, and so show nothing. */
   unresolvedGlyphRuns: number
   /** Types of the records that were skipped or only approximated, in ascending order. */
@@ -139,9 +141,8 @@ export const finalizeSvg = (
   context: MetafileContext,
   sourceMime: string,
   preserveAspectRatio: 'none' | 'xMinYMin meet',
-): ConvertedMetafile | null => {
+): ConvertedMetafile => {
   const { viewBox, nodes, defs } = context
-  if (!nodes.length) return null
   const width = Math.max(1, Math.round(rectWidth(viewBox)))
   const height = Math.max(1, Math.round(rectHeight(viewBox)))
   const box = [viewBox.left, viewBox.top, rectWidth(viewBox), rectHeight(viewBox)].map(numberCss).join(' ')
@@ -164,6 +165,7 @@ export const finalizeSvg = (
     height,
     sourceMime,
     recordCount: context.recordCount,
+    isBlank: !nodes.length,
     unresolvedGlyphRuns: context.unresolvedGlyphRuns,
     unsupportedRecordTypes: [...context.unsupportedRecordTypes].sort((a, b) => a - b),
   }

@@ -8,9 +8,14 @@ import { parseWmf } from './wmf'
 export type { ConvertedMetafile, VectorLimits }
 export { DEFAULT_VECTOR_LIMITS }
 
+/** An escape record, in which programs leave notes for themselves. */
+const WMF_COMMENT = 0x0626
+
 export interface VectorOptions extends Partial<VectorLimits> {
   /** Draw what is sound of a damaged or too large file, instead of throwing. */
   tolerant?: boolean
+  /** Take a picture for one that is meant to be empty when it draws nothing and has nothing that can't be drawn. */
+  allowsBlank?: boolean
 }
 
 /**
@@ -21,7 +26,7 @@ export interface VectorOptions extends Partial<VectorLimits> {
 export const convertMetafileToSvg = (
   mime: string,
   bytes: Uint8Array,
-  { tolerant = false, ...given }: VectorOptions = {},
+  { tolerant = false, allowsBlank = false, ...given }: VectorOptions = {},
 ): ConvertedMetafile | null => {
   if (!bytes.length) return null
   const limits = { ...DEFAULT_VECTOR_LIMITS, ...given }
@@ -29,9 +34,10 @@ export const convertMetafileToSvg = (
     throw new RangeError('Vector conversion limits must be nonnegative safe integers')
   }
   limits.maxObjects = Math.min(limits.maxObjects, 65_536)
-  if (/image\/emf/i.test(mime)) return parseEmf(bytes, limits, tolerant)
-  if (/image\/wmf/i.test(mime)) return parseWmf(bytes, limits, tolerant)
-  return null
+  const parse = /image\/emf/i.test(mime) ? parseEmf : /image\/wmf/i.test(mime) ? parseWmf : undefined
+  const drawing = parse?.(bytes, limits, tolerant)
+  if (!drawing?.isBlank) return drawing ?? null
+  return allowsBlank && drawing.unsupportedRecordTypes.every(type => type === WMF_COMMENT) ? drawing : null
 }
 
 /** What the SVG of a picture in a text document may measure: more is not shown there once it is a data URL. */
