@@ -351,3 +351,11 @@ test('a shape on its side has its own width and height', () => {
     upright,
   ])
 })
+
+test('a flipped shape is turned the other way round', () => {
+  const turned = (...shapeFlags: number[]) => {
+    const shapes = shapeFlags.map(flip => shape({ box, flags: flip, properties: { 4: wide(30) } }))
+    return read(shapes).shapes.map(({ rotation }) => rotation)
+  }
+  expect(turned(0, 0x40, 0x80, 0xc0)).toEqual([30, -30, -30, 30])
+})

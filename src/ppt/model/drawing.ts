@@ -164,7 +164,8 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
     kind: flags & GROUP ? 'group' : 'shape',
     ...(name && { name: blockText(name) }),
     ...place,
-    rotation,
+    // Stored shapes are turned before they are flipped, ours afterwards.
+    rotation: place.flipH === place.flipV ? rotation : -rotation || 0,
     preset,
     fill: readFill(properties, context, record, preset),
     ...(line && { line }),
