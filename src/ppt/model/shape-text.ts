@@ -143,6 +143,7 @@ const colorText = (paragraphs: readonly PptParagraph[], colors: readonly number[
   }
 }
 
+const centeredAnchors = [3, 4, 5, 8, 9]
 const middleAnchors = [1, 4]
 const bottomAnchors = [2, 5, 7, 9]
 const verticalFlows = [1, 3, 5]
@@ -154,6 +155,7 @@ const readBox = (values: PropertyValues) => {
   const flow = values.get(136) ?? 0
   return {
     margins: { left, top, right, bottom },
+    ...(centeredAnchors.includes(anchor) && { isCentered: true }),
     verticalAlignment: middleAnchors.includes(anchor) ? 'middle' : bottomAnchors.includes(anchor) ? 'bottom' : 'top',
     wrap: values.get(133) !== 2,
     autofit: boolValue(values, 191, 1, false) ? 'resize' : 'none',

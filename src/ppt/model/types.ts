@@ -308,6 +308,8 @@ export interface PptTextFrame {
   paragraphs: PptParagraph[]
   margins: { left: number; right: number; top: number; bottom: number }
   verticalAlignment: 'top' | 'middle' | 'bottom'
+  /** The block of its lines stands in the middle from left to right too, however they are aligned to each other. */
+  isCentered?: boolean
   wrap: boolean
   autofit: 'none' | 'resize' | 'shrink'
   direction?: 'vertical' | 'vertical270'

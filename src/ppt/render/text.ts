@@ -115,6 +115,17 @@ const layoutUnwrapped = (frame: PptTextFrame, options: TextLayoutOptions) => {
   return { ...widened, width: options.width, overflowX: true }
 }
 
+/** Puts the block of all lines into the middle of its frame. */
+const centerBlock = (layout: TextLayout, { isCentered, margins }: PptTextFrame) => {
+  if (!isCentered) return layout
+  const fragments = layout.lines.flatMap(line => line.fragments)
+  const left = fragments.reduce((least, { x }) => Math.min(least, x), Infinity)
+  const right = fragments.reduce((most, { x, width }) => Math.max(most, x + width), -Infinity)
+  const shift = (layout.width + margins.left - margins.right - left - right) / 2
+  if (Number.isFinite(shift)) for (const fragment of fragments) fragment.x += shift
+  return layout
+}
+
 /** Text that is too high for its frame reaches out at the top as its anchor wants it, where the frame doesn't grow. */
 const anchorOverflow = (layout: TextLayout, { verticalAlignment }: PptTextFrame) => {
   const excess = layout.requiredHeight - layout.height
@@ -134,7 +145,8 @@ const layoutFrame = (frame: PptTextFrame, width: number, height: number, measure
   if (!frame.direction) {
     const ordered = { ...frame, paragraphs: frame.paragraphs.map(mirrorAlignment) }
     const options = { width, height, measurer, autofit: frame.autofit, ...scales }
-    return anchorOverflow(frame.wrap ? layoutText(ordered, options) : layoutUnwrapped(ordered, options), frame)
+    const layout = frame.wrap ? layoutText(ordered, options) : layoutUnwrapped(ordered, options)
+    return anchorOverflow(centerBlock(layout, frame), frame)
   }
   const { left, top, right, bottom } = frame.margins
   const upright = { ...frame, margins: { left: top, right: bottom, top: right, bottom: left } }
