@@ -90,17 +90,19 @@ export const readProperties = (
     return properties
   }
   const view = viewOf(payload)
-  const entries = Array.from({ length: record.instance }, (_, index) => {
-    const kind = view.getUint16(index * entrySize, true)
-    return { id: kind & 0x3fff, isComplex: kind >= 0x8000, value: view.getUint32(index * entrySize + 2, true) }
-  })
-  let spare = entries.reduce((left, { isComplex, value }) => left - (isComplex ? value : 0), payload.length - tableSize)
+  const isComplex = (entry: number) => payload[entry + 1] >= 0x80
+  let spare = payload.length - tableSize
+  for (let entry = 0; entry < tableSize; entry += entrySize) {
+    if (isComplex(entry)) spare -= view.getUint32(entry + 2, true)
+  }
   let at = tableSize
   const completed: number[] = []
-  for (const { id, isComplex, value } of entries) {
+  for (let entry = 0; entry < tableSize; entry += entrySize) {
+    const id = view.getUint16(entry, true) & 0x3fff
+    const value = view.getUint32(entry + 2, true)
     values.set(id, mergeProperty(id, values.get(id), value))
     complex.delete(id)
-    if (!isComplex) continue
+    if (!isComplex(entry)) continue
     let length = value
     if (spare >= headerSize && lacksHeader(id, value, payload.subarray(at))) {
       length += headerSize

@@ -42,7 +42,7 @@ export interface MasterShapes {
 }
 
 /** How much of such work each record of the budget allows. */
-const workPerRecord = 64
+const workPerRecord = 16
 
 /** Throws a PptError when shapes inherit more than any real presentation asks for. */
 export const spendWork = ({ work, limits }: SharedDrawingContext, amount: number, offset: number) => {

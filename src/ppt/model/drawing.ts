@@ -78,19 +78,22 @@ const messages = {
 
 type Warn = (code: keyof typeof messages) => void
 
-/** Blocks that cost the more time the longer they are, for each shape that inherits them: outlines, gradients, text. */
+/** Outlines, gradients and text, which cost every shape that inherits them the more time the longer they are. */
 const costlyBlocks = [192, 325, 326, 342, 407]
+const workPerByte = 4
 
 /**
  * What a shape ends up with: its own properties over those of the master's shape. The presentation has a table too, but
  * only for shapes that are still to be made.
  */
 const gatherProperties = (own: OfficeArtProperties, { record, context, masterShape }: ShapeSources) => {
-  const base = masterShape && context.master?.properties.get(masterShape)
-  const properties: OfficeArtProperties = { values: new Map(base?.values), complex: new Map(base?.complex) }
+  const inherited = masterShape && context.master?.properties.get(masterShape)
+  if (!inherited) return own
+  const lengths = costlyBlocks.map(id => inherited.complex.get(id)?.length ?? 0)
+  const bytes = lengths.reduce((sum, length) => sum + length, 0)
+  spendWork(context, inherited.values.size + bytes * workPerByte, record.offset)
+  const properties = { values: new Map(inherited.values), complex: new Map(inherited.complex) }
   layOver(properties, own.values, own.complex)
-  const lengths = costlyBlocks.map(id => properties.complex.get(id)?.length ?? 0)
-  spendWork(context, properties.values.size + lengths.reduce((sum, length) => sum + length, 0), record.offset)
   return properties
 }
 

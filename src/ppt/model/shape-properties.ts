@@ -52,14 +52,15 @@ export const readTables = (
   types: readonly number[],
   bytes: Uint8Array,
   diagnostics: Diagnostic[],
-) => {
-  const properties: OfficeArtProperties = { values: new Map(), complex: new Map() }
+): OfficeArtProperties => {
+  let properties: OfficeArtProperties | undefined
   for (const record of records) {
     if (!types.includes(record.type)) continue
-    const { values, complex } = readProperties(record, bytes, diagnostics)
-    layOver(properties, values, complex)
+    const table = readProperties(record, bytes, diagnostics)
+    if (properties) layOver(properties, table.values, table.complex)
+    else properties = table
   }
-  return properties
+  return properties ?? { values: new Map(), complex: new Map() }
 }
 
 // --- Colours ---
