@@ -13,6 +13,7 @@ export const scripts = [
   { from: 'src/ppt/worker/slidor.worker.ts', to: 'office/vendor/ppt/dist/slidor.worker.js' },
   { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
   { from: 'src/word/docx/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
+  { from: 'src/word/doc/doc.worker.ts', to: 'office/vendor/docx/doc.worker.js' },
   {
     from: 'src/codecs/drawing/preset-shapes.ts',
     to: 'office/vendor/docx/preset-shapes.js',

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
-import { strToU8, unzipSync, zipSync } from 'fflate'
+import { gunzipSync, strToU8, unzipSync, zipSync } from 'fflate'
 
 const welcome = fileURLToPath(new URL('../../host/welcome.docx', import.meta.url))
 
@@ -16,6 +16,9 @@ const longDocument = (times, between) => {
   return zipSync({ ...parts, 'word/document.xml': strToU8(head + (body + between).repeat(times) + tail) })
 }
 
+/** The long document with page breaks as Word 97–2003 stores it. */
+const oldDocument = () => gunzipSync(readFileSync(new URL('../fixtures/long.doc.gz', import.meta.url)))
+
 const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>'
 
 const bare = 'bench/bare/word.ts'
@@ -24,4 +27,5 @@ export const cases = [
   { name: 'Word, one page', document: { name: 'one.docx', file: welcome }, bare },
   { name: 'Word, 300 pages', document: { name: 'long.docx', bytes: longDocument(300, pageBreak) }, bare },
   { name: 'Word, as much without breaks', document: { name: 'flow.docx', bytes: longDocument(300, '') }, bare },
+  { name: 'Word 97–2003, 300 pages', document: { name: 'long.doc', bytes: oldDocument() } },
 ]

@@ -44,18 +44,35 @@ export interface EmbeddedFont {
   data: ArrayBuffer
 }
 
-export interface ConversionOptions {
-  /** Begins every class and id, so that documents on one page don't mix. */
-  prefix: string
-  darkMode: boolean
+/** What shows of a document. */
+export interface ReviewOptions {
+  /** A reviewer's changes: both versions, marked, or only one of them. */
   reviewMode: 'all' | 'final' | 'original'
-  breakPages: boolean
-  ignoreLastRenderedPageBreak: boolean
   externalLinkPolicy: AddressPolicy
   externalResourcePolicy: AddressPolicy
 }
+
+export interface ConversionOptions extends ReviewOptions {
+  /** Begins every class and id, so that documents on one page don't mix. */
+  prefix: string
+  darkMode: boolean
+  breakPages: boolean
+  ignoreLastRenderedPageBreak: boolean
+}
+
+/** A piece of a document as markup. What begins with elements that bear `restAttribute` goes on with the piece before. */
+export interface MarkupPortion {
+  html: string
+  /** Large pictures and files, for the elements that name them in `data-zelvo-file`. */
+  files?: [id: number, data: Blob][]
+  /** More than a page can hold would follow. */
+  isCut?: boolean
+}
+
+export const restAttribute = 'data-zelvo-rest'
 
 /** What the worker can be asked. It answers with "started", the pieces as "batch", and "done" or "failed". */
 export type WordRequest =
   | { type: 'convert'; payload: { bytes: ArrayBuffer; options: ConversionOptions } }
   | { type: 'read-odf'; payload: { bytes: ArrayBuffer; kind: string } }
+  | { type: 'read-doc'; payload: { bytes: ArrayBuffer; options: ReviewOptions } }

@@ -6,6 +6,7 @@ import {
   startWorkerEarly,
 } from '../viewer'
 import { detectWordInput } from './input-kind'
+import { docWorkerUrl } from './view/word-worker'
 
 const ids = ['office-word-openxml', 'office-word-binary', 'open-document']
 const definitions = ids.map(findDefinitionById).filter((row): row is RendererDefinition => row !== undefined)
@@ -14,6 +15,7 @@ if (definitions.length !== ids.length) {
 }
 
 const loadDocxView = () => import('./view/docx-view')
+const loadDocView = () => import('./view/doc-view')
 
 /** Opens a Word document as what its bytes are, whatever its name says. */
 export const handleWordInput: FileRenderHandler = async (buffer, target, _type, context) => {
@@ -32,7 +34,7 @@ export const handleWordInput: FileRenderHandler = async (buffer, target, _type, 
     case 'openxml':
       return (await loadDocxView()).renderDocxDocument(buffer, target, context)
     default:
-      return (await import('./view/doc-view')).renderDocDocument(buffer, target, context)
+      return (await loadDocView()).renderDocDocument(buffer, target, context)
   }
 }
 
@@ -49,10 +51,12 @@ export const wordRendererPackage: RendererPackage = {
     { rendererId: 'open-document', handler: renderOpenDocument },
   ],
   preload(type, options) {
-    if (!definitions[0]!.extensions.includes(type)) return
+    const isBinary = definitions[1]!.extensions.includes(type)
+    if (!isBinary && !definitions[0]!.extensions.includes(type)) return
     // What fails here fails again, and is told, when the document is opened.
-    for (const load of [loadDocxView, () => import('./view/docx-converter')]) void load().catch(() => {})
+    const views = isBinary ? [loadDocView] : [loadDocxView, () => import('./view/docx-converter')]
+    for (const load of views) void load().catch(() => {})
     const { worker = true, workerUrl } = options?.docx ?? {}
-    if (worker && workerUrl) startWorkerEarly(workerUrl)
+    if (worker && workerUrl) startWorkerEarly(isBinary ? docWorkerUrl(workerUrl) : workerUrl)
   },
 }

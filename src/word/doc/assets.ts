@@ -3,7 +3,8 @@
 import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { nextId } from './identifiers'
 
-interface Asset {
+/** What elements can show or offer. */
+export interface Asset {
   id: string
   mime: string
   bytes: Uint8Array

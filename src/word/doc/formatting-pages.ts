@@ -83,7 +83,7 @@ export const firstAfter = <Item>(items: readonly Item[], place: number, endOf: (
 const placeRuns = (
   runs: StoredRun[],
   pieces: Piece[],
-  place: (run: StoredRun, range: { cpStart: number; cpEnd: number }, isEnd: boolean) => void,
+  place: (run: StoredRun, cpStart: number, cpEnd: number, isEnd: boolean) => void,
 ) => {
   for (const { cpStart, cpEnd, byteStart, byteEnd, width } of pieces) {
     const cpAt = (offset: number) =>
@@ -91,19 +91,24 @@ const placeRuns = (
     const first = firstAfter(runs, byteStart, run => run.end)
     for (let index = first; index < runs.length && runs[index].start < byteEnd; index++) {
       const run = runs[index]
-      const range = { cpStart: cpAt(run.start), cpEnd: cpAt(run.end) }
-      if (range.cpEnd > range.cpStart) place(run, range, run.end <= byteEnd)
+      const [from, to] = [cpAt(run.start), cpAt(run.end)]
+      if (to > from) place(run, from, to, run.end <= byteEnd)
     }
   }
 }
 
-/** Reads lists of modifiers, each different one once. */
+/** Reads lists of modifiers, each different one once. Most pages name the same ones over and over. */
 const createListReader = (stream: BinaryReader, finish = (modifiers: SinglePropertyModifier[]) => modifiers) => {
-  const known = new Map<string, SinglePropertyModifier[]>()
+  const byPlace = new Map<number, SinglePropertyModifier[]>()
+  const byContent = new Map<string, SinglePropertyModifier[]>()
   return (start: number, length: number) => {
-    const key = stream.ascii(start, length)
-    const modifiers = known.get(key) ?? finish(readGrpprl(stream.slice(start, length)))
-    known.set(key, modifiers)
+    let modifiers = byPlace.get(start)
+    if (!modifiers) {
+      const content = stream.ascii(start, length)
+      modifiers = byContent.get(content) ?? finish(readGrpprl(stream.slice(start, length)))
+      byContent.set(content, modifiers)
+      byPlace.set(start, modifiers)
+    }
     return modifiers
   }
 }
@@ -113,8 +118,8 @@ export const readCharacterRuns = (bytes: Uint8Array, binTable: Uint8Array, piece
   const stream = new BinaryReader(bytes)
   const readList = createListReader(stream)
   const runs: CharacterRun[] = []
-  placeRuns(readStoredRuns(stream, binTable, characterPages), pieces, ({ at }, range) =>
-    runs.push({ ...range, properties: readList(at + 1, at && stream.u8(at)) }),
+  placeRuns(readStoredRuns(stream, binTable, characterPages), pieces, ({ at }, cpStart, cpEnd) =>
+    runs.push({ cpStart, cpEnd, properties: readList(at + 1, at && stream.u8(at)) }),
   )
   return runs
 }
@@ -138,13 +143,13 @@ export const readParagraphRuns = (
   const data = new BinaryReader(dataStream)
   const readList = createListReader(stream, modifiers => withOutsourced(modifiers, data))
   const runs: ParagraphRun[] = []
-  placeRuns(readStoredRuns(stream, binTable, paragraphPages), pieces, ({ at }, range, isEnd) => {
+  placeRuns(readStoredRuns(stream, binTable, paragraphPages), pieces, ({ at }, cpStart, cpEnd, isEnd) => {
     // An odd length is written as half of the next even one, an even length as its half after a zero.
     const half = stream.u8(at)
     const start = half ? at + 1 : at + 2
     const size = at && (half ? half * 2 - 1 : stream.u8(at + 1) * 2)
     const styleId = size && stream.u16(start)
-    runs.push({ ...range, isEnd, styleId, properties: readList(start + 2, Math.max(0, size - 2)) })
+    runs.push({ cpStart, cpEnd, isEnd, styleId, properties: readList(start + 2, Math.max(0, size - 2)) })
   })
   return runs
 }

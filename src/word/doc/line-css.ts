@@ -56,16 +56,23 @@ const mix = (color: string, other: string, share: number) => {
   return `#${mixed.map(value => value.toString(16).padStart(2, '0')).join('')}`
 }
 
+/** Text without a colour of its own is white on dark paper. */
+const paperCss = (paper: string | undefined) => {
+  const [red, green, blue] = channels(paper ?? '#ffffff')
+  const isDark = red * 0.3 + green * 0.59 + blue * 0.11 < 70
+  return { 'background-color': paper, color: isDark ? '#ffffff' : undefined }
+}
+
 export const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
   if (!shading || shading.nil) return {}
   const { pattern } = shading
   const back = colorOf(shading.backgroundColorRef, shading.backgroundColorIndex)
-  if (!pattern) return { 'background-color': back }
+  if (!pattern) return paperCss(back)
   const ink = colorOf(shading.foregroundColorRef, shading.foregroundColorIndex) ?? BLACK
   const paper = back ?? '#ffffff'
   const hatch = hatches[pattern]
-  if (!hatch) return { 'background-color': mix(ink, paper, shares[pattern] ?? 0) }
+  if (!hatch) return paperCss(mix(ink, paper, shares[pattern] ?? 0))
   const isStraight = hatch === '0deg' || hatch === '90deg'
-  const lines = isStraight ? `${ink} 0 1px,transparent 1px 4px` : `${ink} 0 1px,transparent 1px 5px`
-  return { 'background-color': paper, 'background-image': `repeating-linear-gradient(${hatch},${lines})` }
+  const lines = `${ink} 0 1px,transparent 1px ${isStraight ? 4 : 5}px`
+  return { ...paperCss(paper), 'background-image': `repeating-linear-gradient(${hatch},${lines})` }
 }

@@ -1,10 +1,11 @@
 // Cuts the text of a Word 97–2003 document into paragraphs, and these into text that looks alike.
 
 import type { StoryKind } from './file-information'
-import type { ParagraphFormat } from './formats'
+import type { Formats, ParagraphFormat } from './formats'
 import { type CharacterRun, firstAfter, type ParagraphRun } from './formatting-pages'
 import type { SinglePropertyModifier } from './modifiers'
 import { SpecialCharacters } from './piece-table'
+import type { ParagraphState } from './properties'
 
 /** A part of the text that stands by itself. */
 export interface Story {
@@ -13,18 +14,17 @@ export interface Story {
   cpEnd: number
 }
 
-export interface ParagraphRange {
+/** A paragraph whose contents are still to be read. */
+export interface ParagraphRecord {
   cpStart: number
   cpEnd: number
   /** What the paragraph ends with: a paragraph mark, a cell mark or nothing. */
   terminator: string
-  styleId: number
-  properties: SinglePropertyModifier[]
   storyKind: StoryKind
+  format: ParagraphFormat
+  /** At first that of the format, which other paragraphs share. */
+  paraState: ParagraphState
 }
-
-/** A paragraph whose contents are still to be read. */
-export type ParagraphRecord = ParagraphRange & ParagraphFormat
 
 const noProperties: SinglePropertyModifier[] = []
 
@@ -38,29 +38,35 @@ const runAt = <Run extends CharacterRun>(runs: Run[], cp: number): Run | undefin
   return run?.cpStart <= cp ? run : undefined
 }
 
+/** What is longer goes on in a paragraph of its own: web views lay out each as a whole. */
+const longestParagraph = 50_000
+
 /** The position after the next mark that ends a paragraph. A page break ends one where its formatting ends too. */
-const endOfParagraph = (text: string, { cpEnd }: Story, start: number, runs: ParagraphRun[]) => {
-  possibleEnds.lastIndex = start
-  for (let found = possibleEnds.exec(text); found && found.index < cpEnd; found = possibleEnds.exec(text)) {
-    const end = found.index + 1
-    const run = found[0] === pageBreak ? runAt(runs, found.index) : undefined
-    if (found[0] !== pageBreak || (run?.isEnd && run.cpEnd === end)) return end
+const endOfParagraph = (text: string, start: number, limit: number, runs: ParagraphRun[]) => {
+  const rest = text.slice(start, Math.min(limit, start + longestParagraph))
+  possibleEnds.lastIndex = 0
+  while (possibleEnds.test(rest)) {
+    const end = start + possibleEnds.lastIndex
+    if (text[end - 1] !== pageBreak) return end
+    const run = runAt(runs, end - 1)
+    if (run?.isEnd && run.cpEnd === end) return end
   }
-  return cpEnd
+  return start + rest.length
 }
 
 /** The paragraphs of a story. Each looks as the run says that holds its last character. */
-export const paragraphRanges = (story: Story, text: string, runs: ParagraphRun[]) => {
-  const ranges: ParagraphRange[] = []
+export const readParagraphs = (story: Story, text: string, runs: ParagraphRun[], formats: Formats) => {
+  const paragraphs: ParagraphRecord[] = []
   for (let cpStart = story.cpStart; cpStart < story.cpEnd; ) {
-    const cpEnd = endOfParagraph(text, story, cpStart, runs)
+    const cpEnd = endOfParagraph(text, cpStart, story.cpEnd, runs)
     const last = text[cpEnd - 1]
-    const { styleId = 0, properties = noProperties } = runAt(runs, cpEnd - 1) ?? {}
+    const run = runAt(runs, cpEnd - 1)
+    const format = formats.paragraphOf(run?.styleId ?? 0, run?.properties ?? noProperties)
     const terminator = last === paragraph || last === cellMark ? last : ''
-    ranges.push({ cpStart, cpEnd, terminator, styleId, properties, storyKind: story.kind })
+    paragraphs.push({ cpStart, cpEnd, terminator, storyKind: story.kind, format, paraState: format.paraState })
     cpStart = cpEnd
   }
-  return ranges
+  return paragraphs
 }
 
 /** Text with the formatting that was set by hand. */

@@ -11,7 +11,7 @@ import { readCharacterRuns, readParagraphRuns } from './formatting-pages'
 import { nextId } from './identifiers'
 import { buildInlines } from './inlines'
 import { createAssets } from './objects'
-import { formattedText, type ParagraphRange, type ParagraphRecord, paragraphRanges, type Story } from './paragraph'
+import { formattedText, type ParagraphRecord, readParagraphs, type Story } from './paragraph'
 import type { WordBinaryParseOptions } from './pictures'
 import { readDocumentText, SpecialCharacters } from './piece-table'
 import { readStyleSheet } from './style-sheet'
@@ -88,18 +88,18 @@ export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOpt
   const boxes = stories.filter(story => isTextBox(story) && !isBlank(text.slice(story.cpStart, story.cpEnd)))
   if (boxes.length) warnings.push(linearizedWarning(boxes.length))
 
-  const isShown = ({ cpStart, cpEnd, storyKind }: ParagraphRange) => {
+  const isShown = ({ cpStart, cpEnd, storyKind }: ParagraphRecord) => {
     const content = text.slice(cpStart, cpEnd)
     return !isBlank(content) || (storyKind === 'main' && !content.includes(textBoxPlaceholder))
   }
   const records = [stories[0], ...boxes]
-    .flatMap(story => paragraphRanges(story, text, paragraphRuns))
+    .flatMap(story => readParagraphs(story, text, paragraphRuns, formats))
     .filter(isShown)
-    .map((range): ParagraphRecord => ({ ...range, ...formats.paragraphOf(range.styleId, range.properties) }))
   repairTableRows(records)
 
   const readParagraph = (record: ParagraphRecord): ParagraphBlock => {
-    const { cpStart, terminator, storyKind, styleId, styleName, paraState } = record
+    const { cpStart, terminator, storyKind, paraState } = record
+    const { styleId, styleName } = record.format
     const stateOf = storyKind === 'main' ? formats.charactersOf : formats.boxedCharactersOf
     const read = function* (from: number, to: number) {
       for (const run of formattedText(text, from, to, characterRuns)) {

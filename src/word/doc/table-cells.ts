@@ -144,8 +144,7 @@ const placeCells = (cells: TableCell[], start: number) => {
   }
 }
 
-/** The cells of a row as they are after all changes; new records every time. */
-export const buildTableCells = ({ defTable, operations }: TableState): TableCell[] => {
+const buildCells = ({ defTable, operations }: TableState): TableCell[] => {
   const { rgdxaCenter = [], cells: definitions = [] } = defTable ?? {}
   const row: Row = {
     cells: definitions.map((cell, index) => cellFrom(cell, rgdxaCenter[index], rgdxaCenter[index + 1])),
@@ -159,4 +158,13 @@ export const buildTableCells = ({ defTable, operations }: TableState): TableCell
   if (row.hasMoved) placeCells(row.cells, start)
   for (const [index, cell] of row.cells.entries()) cell.index = index
   return row.cells
+}
+
+const known = new WeakMap<TableState, readonly TableCell[]>()
+
+/** The cells of a row as they are after all changes. Rows that are formatted alike share them. */
+export const buildTableCells = (state: TableState) => {
+  const cells = known.get(state) ?? buildCells(state)
+  known.set(state, cells)
+  return cells
 }

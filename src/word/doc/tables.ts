@@ -41,18 +41,20 @@ const startOfRow = (records: ParagraphRecord[], end: number, cellCount: number) 
 }
 
 /** The first cell may begin with paragraphs that end in no cell mark: those that follow a row which looks the same. */
-const startOfFirstCell = (records: ParagraphRecord[], start: number, { tableState }: ParagraphRecord) => {
+const startOfFirstCell = (records: ParagraphRecord[], start: number, { format }: ParagraphRecord) => {
   let first = start
   while (first > 0 && !isRowEnd(records[first - 1]) && records[first - 1].terminator !== cellMark) first--
   const former = first < start ? records[first - 1] : undefined
-  const goesOn = former?.paraState.tableRowEnd && tableRowSignature(former.tableState) === tableRowSignature(tableState)
+  const goesOn =
+    former?.paraState.tableRowEnd &&
+    tableRowSignature(former.format.tableState) === tableRowSignature(format.tableState)
   return goesOn ? first : start
 }
 
 /** Lets the paragraphs of a row say that they lie in a table where only the row's end says so. */
 export const repairTableRows = (records: ParagraphRecord[]) => {
   for (const [end, record] of records.entries()) {
-    const cellCount = record.paraState.tableRowEnd ? buildTableCells(record.tableState).length : 0
+    const cellCount = record.paraState.tableRowEnd ? buildTableCells(record.format.tableState).length : 0
     if (!cellCount) continue
     const start = startOfRow(records, end, cellCount) ?? end
     if (records.slice(start, end + 1).every(({ paraState }) => paraState.inTable)) continue
@@ -133,7 +135,8 @@ export function* assembleBlocks(
   }
 
   for (const record of records) {
-    const { paraState, tableState, terminator, storyKind } = record
+    const { paraState, terminator, storyKind } = record
+    const { tableState } = record.format
     const depth = tableDepth(paraState)
     yield* closeTables(open[0]?.storyKind === storyKind ? depth : 0)
     const paragraph = read(record)

@@ -6,7 +6,7 @@ import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
 import type { CharacterState } from './properties'
 import { slugify } from './slugify'
-import { fontCss, paragraphCss, styleAttribute } from './text-css'
+import { styleAttribute } from './text-css'
 import { writeLink } from './write-link'
 import { renderAttachmentLink, renderImage } from './write-media'
 import type { WriterContext } from './writer-context'
@@ -80,8 +80,7 @@ export const renderParagraph = (paragraph: ParagraphBlock, context: WriterContex
   const content = renderInlines(inlines, context) || '<br>'
   // Lines are as high as their text, and empty ones as high as the mark at their end.
   const font = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
-  const css = { ...paragraphCss(paraState), ...(font && fontCss(font, context.fontFamilyCss)) }
-  return `<${tag} class="${classesOf(paragraph)}"${styleAttribute(css)}>${content}</${tag}>`
+  return `<${tag} class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, font)}>${content}</${tag}>`
 }
 
 const join = (paragraphs: ParagraphBlock[]): ParagraphBlock => ({

@@ -1,5 +1,6 @@
 // Writes tables as markup.
 
+import { element, type MarkupPiece } from '../markup'
 import type { RowCell, TableBlock, TableRow } from './document'
 import { bordersCss, shadingCss } from './line-css'
 import type { Side } from './operands'
@@ -75,38 +76,52 @@ const cellCss = ({ meta }: RowCell): CssRules => {
 const verticalText =
   'writing-mode:vertical-rl;text-orientation:upright;inline-size:max-content;block-size:max-content;margin:0 auto'
 
-const renderCellContent = ({ blocks, meta }: RowCell, context: WriterContext) => {
-  const turn = (markup: string) =>
-    meta.textFlow === UPRIGHT ? `<div class="zelvo-cell-vertical" style="${verticalText}">${markup}</div>` : markup
-  const pieces: string[] = []
-  let paragraphs = ''
-  for (const block of joinParagraphs(blocks, context)) {
-    if (block.type === 'paragraph') paragraphs += renderParagraph(block, context, true)
-    if (block.type !== 'table') continue
-    if (paragraphs) pieces.push(turn(paragraphs))
-    paragraphs = ''
-    pieces.push(renderTable(block, context))
+function* renderCellContent({ blocks, meta }: RowCell, context: WriterContext): Generator<MarkupPiece> {
+  if (!blocks.length) yield '<div class="zelvo-paragraph"><br></div>'
+  const turned: string[] = []
+  const endTurned = () => {
+    const markup = turned.splice(0).join('')
+    return markup && `<div class="zelvo-cell-vertical" style="${verticalText}">${markup}</div>`
   }
-  if (paragraphs || !pieces.length) pieces.push(turn(paragraphs || '<div class="zelvo-paragraph"><br></div>'))
-  return pieces.join('')
+  for (const block of joinParagraphs(blocks, context)) {
+    if (block.type === 'table') {
+      yield endTurned()
+      yield* renderTable(block, context)
+    } else if (block.type === 'paragraph') {
+      const markup = renderParagraph(block, context, true)
+      if (meta.textFlow === UPRIGHT) turned.push(markup)
+      else yield markup
+    }
+  }
+  yield endTurned()
 }
 
 const span = (name: string, count: number) => (count > 1 ? ` ${name}="${count}"` : '')
 
-const renderCell = (cell: RowCell, context: WriterContext) =>
-  `<td class="zelvo-cell"${span('colspan', cell.colspan)}${span('rowspan', cell.rowspan)}${styleAttribute(cellCss(cell))}>${renderCellContent(cell, context)}</td>`
-
-const renderRow = ({ cells, state }: TableRow, context: WriterContext) => {
-  const height = styleAttribute({ height: state.rowHeight !== 0 && px(Math.abs(state.rowHeight)) })
-  // A row that begins further right than its table has nothing before it.
-  const before = cells[0].colIndex ? `<td${span('colspan', cells[0].colIndex)}></td>` : ''
-  const shown = cells.filter(({ hidden }) => !hidden).map(cell => renderCell(cell, context))
-  return `<tr class="zelvo-row"${height}>${before}${shown.join('')}</tr>`
+const renderCell = (cell: RowCell, context: WriterContext) => {
+  const spans = span('colspan', cell.colspan) + span('rowspan', cell.rowspan)
+  return element('td', ` class="zelvo-cell"${spans}${styleAttribute(cellCss(cell))}`, renderCellContent(cell, context))
 }
 
-export const renderTable = (table: TableBlock, context: WriterContext): string => {
+function* renderCells({ cells }: TableRow, context: WriterContext) {
+  // A row that begins further right than its table has nothing before it.
+  if (cells[0].colIndex) yield `<td${span('colspan', cells[0].colIndex)}></td>`
+  for (const cell of cells) if (!cell.hidden) yield* renderCell(cell, context)
+}
+
+function* renderRows({ rows }: TableBlock, context: WriterContext) {
+  for (const row of rows) {
+    const { rowHeight } = row.state
+    const height = styleAttribute({ height: rowHeight !== 0 && px(Math.abs(rowHeight)) })
+    yield* element('tr', ` class="zelvo-row"${height}`, renderCells(row, context))
+  }
+}
+
+export function* renderTable(table: TableBlock, context: WriterContext): Generator<MarkupPiece> {
   const lines = linesOf(table)
-  const classes = `zelvo-table zelvo-table-depth-${table.depth}`
-  const rows = table.rows.map(row => renderRow(row, context)).join('')
-  return `<table class="${classes}"${styleAttribute(tableCss(table, lines))}>${renderColgroup(lines)}<tbody>${rows}</tbody></table>`
+  const classes = ` class="zelvo-table zelvo-table-depth-${table.depth}"`
+  yield { tag: 'table', attributes: classes + styleAttribute(tableCss(table, lines)) }
+  yield renderColgroup(lines)
+  yield* element('tbody', '', renderRows(table, context))
+  yield null
 }

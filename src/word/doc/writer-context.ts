@@ -1,26 +1,23 @@
 // What the writers of markup share while they write one document.
 
-import type { AddressPolicy } from '../../viewer'
-import type { AttachmentAsset, ImageAsset } from './assets'
+import type { ReviewOptions } from '../model'
+import type { Asset } from './assets'
 import { createFontFamilies } from './font-fallbacks'
 import type { FontEntry } from './font-table'
-import type { CharacterState } from './properties'
-import { type CssRules, characterCss, styleAttribute } from './text-css'
+import type { CharacterState, ParagraphState } from './properties'
+import { type CssRules, characterCss, fontCss, paragraphCss, styleAttribute } from './text-css'
 
-export interface WordBinaryRenderOptions {
-  /** What shows of a reviewer's changes: both versions, marked, or only one of them. */
-  reviewMode?: 'all' | 'final' | 'original' | undefined
-  externalLinkPolicy?: AddressPolicy | undefined
-  externalResourcePolicy?: AddressPolicy | undefined
-}
+export type WordBinaryRenderOptions = Partial<ReviewOptions>
 
 export interface WriterContext extends WordBinaryRenderOptions {
   fontFamilyCss(name: string): string
   textCss(state: CharacterState): CssRules
   /** The attribute through which an element shows or offers what the document carries. */
-  addressOf(attribute: 'src' | 'href', asset: ImageAsset | AttachmentAsset): string
+  addressOf(attribute: 'src' | 'href', asset: Asset): string
   /** The style attribute of text with its marks of a change. */
   textStyle(state: CharacterState): string
+  /** The style attribute of a paragraph whose lines are as high as this text. */
+  paragraphStyle(state: ParagraphState, text: CharacterState | undefined): string
   /** Whether the version that shows lacks this text. */
   isLeftOut(state: CharacterState): boolean
   /** The element that marks text as changed, if it is. */
@@ -30,10 +27,19 @@ export interface WriterContext extends WordBinaryRenderOptions {
 const changeColor = '#c62828'
 const changeLines = { del: 'line-through', ins: 'underline' }
 
-export const createWriterContext = (fonts: FontEntry[], options: WordBinaryRenderOptions): WriterContext => {
+/**
+ * `keepFile` may take a picture or file out of the markup, and answers the number by which elements name it; the others
+ * stand in the markup as data URLs.
+ */
+export const createWriterContext = (
+  fonts: FontEntry[],
+  options: WordBinaryRenderOptions,
+  keepFile: (asset: Asset) => number | undefined = () => undefined,
+): WriterContext => {
   const { reviewMode = 'all' } = options
   const fontFamilyCss = createFontFamilies(fonts)
   const styles = new Map<CharacterState, string>()
+  const paragraphStyles = new Map<ParagraphState, Map<CharacterState | undefined, string>>()
 
   const changeElement = ({ revisionDeleted, revisionInserted }: CharacterState) => {
     if (reviewMode !== 'all') return undefined
@@ -48,10 +54,20 @@ export const createWriterContext = (fonts: FontEntry[], options: WordBinaryRende
     fontFamilyCss,
     changeElement,
     textCss: state => characterCss(state, fontFamilyCss),
-    addressOf: (attribute, { dataUrl }) => ` ${attribute}="${dataUrl}"`,
+    addressOf(attribute, asset) {
+      const file = keepFile(asset)
+      return file === undefined ? ` ${attribute}="${asset.dataUrl}"` : ` data-zelvo-file="${file}"`
+    },
     textStyle(state) {
       const style = styles.get(state) ?? styleAttribute({ ...characterCss(state, fontFamilyCss), ...changeCss(state) })
       styles.set(state, style)
+      return style
+    },
+    paragraphStyle(state, text) {
+      const known = paragraphStyles.get(state) ?? new Map<CharacterState | undefined, string>()
+      const font = text && fontCss(text, fontFamilyCss)
+      const style = known.get(text) ?? styleAttribute({ ...paragraphCss(state), ...font })
+      paragraphStyles.set(state, known.set(text, style))
       return style
     },
     isLeftOut: ({ revisionDeleted, revisionInserted }) =>

@@ -1,7 +1,7 @@
 import '../../compatibility'
 import type { PresetShapes } from '../../codecs/drawing/shape-geometry'
-import type { WordRequest } from '../model'
 import { readOdfBlocks } from '../odf/read-blocks'
+import { serveRequests } from '../serve-requests'
 import { convertDocx } from './convert-docx'
 
 declare const importScripts: (url: string) => void
@@ -22,18 +22,10 @@ const loadPresetShapes = () => {
   return shapes
 }
 
-const read = ({ type, payload }: WordRequest) =>
-  type === 'read-odf'
-    ? readOdfBlocks(payload.bytes, payload.kind)
-    : convertDocx(new Uint8Array(payload.bytes), payload.options, loadPresetShapes)
-
-addEventListener('message', ({ data }: MessageEvent<WordRequest>) => {
-  const answer = (type: string, payload?: unknown) => postMessage({ type, payload })
-  answer('started')
-  try {
-    for (const batch of read(data)) answer('batch', batch)
-    answer('done')
-  } catch (error) {
-    answer('failed', error instanceof Error ? error.message : String(error))
+serveRequests(request => {
+  if (request.type === 'read-odf') return readOdfBlocks(request.payload.bytes, request.payload.kind)
+  if (request.type === 'convert') {
+    return convertDocx(new Uint8Array(request.payload.bytes), request.payload.options, loadPresetShapes)
   }
+  throw new Error('Another worker reads such documents.')
 })

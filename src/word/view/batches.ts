@@ -21,12 +21,16 @@ interface Reading<Batch> {
   take(batch: Batch): Promise<void> | void
 }
 
+/** How long a reader waits for the rest once there is something to read, in ms; most documents are whole by then. */
+export const patience = 150
+
 /** A worker that has not begun by then never will, in seconds. */
 const longestStart = 20
 
 const abortError = () => new DOMException('The document was closed.', 'AbortError')
 
-const readOnPage = async <Batch>({ readHere, signal, take }: Reading<Batch>) => {
+/** Reads a document on the page, which can do other things between the pieces. */
+export const readOnPage = async <Batch>({ readHere, signal, take }: Omit<Reading<Batch>, 'request' | 'source'>) => {
   for (const batch of await readHere()) {
     await take(batch)
     await new Promise(resolve => setTimeout(resolve))
@@ -68,7 +72,9 @@ const readInWorker = <Batch>({ request, source, signal, take }: Reading<Batch>) 
       taken.then(() => finish(() => resolve(true)), fail)
     })
     // What came before the damage is shown first.
-    bridge.onWorkerEvent<string>('failed', message => taken.then(() => fail(new Error(message)), fail))
+    bridge.onWorkerEvent<{ message: string; reason?: string }>('failed', ({ message, ...why }) =>
+      taken.then(() => fail(Object.assign(new Error(message), why)), fail),
+    )
     bridge.onWorkerError(() => {
       if (hasStarted) fail(new Error('The document can’t be read.'))
       else finish(() => resolve(false))

@@ -1,20 +1,35 @@
 // Shows Word 97–2003 documents.
 
 import { type MessageKey, translate } from '../../locales'
-import { attachErrorMessage, type RenderContext, type RenderedView } from '../../viewer'
-import { type RefusalReason, UnreadableDocumentError } from '../doc/errors'
-import { parseWordBinaryDocument } from '../doc/parse-document'
-import { renderWordBinaryHtml } from '../doc/write-document'
+import { attachErrorMessage, isAbortError, type RenderContext, type RenderedView } from '../../viewer'
+import type { RefusalReason } from '../doc/errors'
+import type { MarkupPortion, ReviewOptions } from '../model'
+import { readBatches } from './batches'
 import { binaryTextStyle, wordBinaryBaseCss } from './sheet-style'
-import { mountWordDocument } from './sheet-view'
+import { mountWordDocument, type WordHtml } from './sheet-view'
+import { chooseDocWorker } from './word-worker'
 
 const refusals: Record<RefusalReason, MessageKey> = {
   encrypted: 'word.error.encrypted',
   tooOld: 'word.error.tooOld',
 }
 
-const messageOf = (error: unknown) =>
-  error instanceof UnreadableDocumentError ? refusals[error.reason] : 'word.error.damaged'
+/** The document as markup, read in a worker where one can run. */
+export const renderDocToHtml = (bytes: ArrayBuffer, target: HTMLElement, { options }: RenderContext): WordHtml => {
+  const { reviewMode = 'all', externalLinkPolicy = 'block', externalResourcePolicy = 'block' } = options.docx ?? {}
+  const review: ReviewOptions = { reviewMode, externalLinkPolicy, externalResourcePolicy }
+  return {
+    css: `${wordBinaryBaseCss}${binaryTextStyle}`,
+    read: (take, signal) =>
+      readBatches<MarkupPortion>({
+        request: { type: 'read-doc', payload: { bytes, options: review } },
+        readHere: async () => (await import('../doc/doc-portions')).readDocPortions(bytes, review),
+        source: chooseDocWorker(target, options.docx),
+        signal,
+        take,
+      }),
+  }
+}
 
 export const renderDocDocument = async (
   buffer: ArrayBuffer,
@@ -22,9 +37,10 @@ export const renderDocDocument = async (
   context: RenderContext,
 ): Promise<RenderedView> => {
   try {
-    const html = renderWordBinaryHtml(parseWordBinaryDocument(buffer), context.options.docx)
-    return mountWordDocument({ html, css: `${wordBinaryBaseCss}${binaryTextStyle}` }, target, context)
+    return await mountWordDocument(renderDocToHtml(buffer, target, context), target, context)
   } catch (error) {
-    throw attachErrorMessage(error, translate(context.options, messageOf(error)))
+    if (isAbortError(error)) throw error
+    const { reason } = error as { reason?: RefusalReason }
+    throw attachErrorMessage(error, translate(context.options, reason ? refusals[reason] : 'word.error.damaged'))
   }
 }

@@ -1,7 +1,7 @@
 // DOCX packages as pages: a worker reads them, the page only makes elements.
 
 import type { Batch, ConversionOptions } from '../model'
-import { type BatchSource, readBatches } from './batches'
+import { type BatchSource, patience, readBatches } from './batches'
 import { createPageWriter } from './page-writer'
 
 export interface DocxConverterOptions extends Omit<ConversionOptions, 'prefix'>, BatchSource {
@@ -20,9 +20,6 @@ export const defaultOptions: DocxConverterOptions = {
   externalLinkPolicy: 'block',
   externalResourcePolicy: 'block',
 }
-
-/** How long a reader waits for the rest once there is something to read; most documents are whole by then. */
-const patience = 150
 
 interface Rendering {
   /** Settles with the last page. */

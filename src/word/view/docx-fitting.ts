@@ -59,7 +59,6 @@ export const attachDocxFitting = (target: HTMLElement, { options }: Pick<RenderC
     css: fittingStyle,
     sideRoom: 28,
     fillsWidth: true,
-    pages: [],
     measure: page => ({
       width: page.offsetWidth,
       height: hasFixedPages ? page.offsetHeight : Math.max(page.scrollHeight, page.offsetHeight),

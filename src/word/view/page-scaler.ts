@@ -33,7 +33,6 @@ interface ScalerSettings {
   sideRoom: number
   /** Frames are at least as wide as the view, so that pages stand in its middle. */
   fillsWidth: boolean
-  pages: FramedPage[]
   measure(page: HTMLElement): { width: number; height: number }
 }
 
@@ -41,8 +40,10 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
   const { name, className, css, sideRoom, fillsWidth, measure } = settings
   const view = target.ownerDocument.defaultView!
   const changes = createNotifier()
-  let { pages } = settings
+  let pages: FramedPage[] = []
   let factor = 1
+  /** The first page that has a size; the zoom counts from it. */
+  let first: HTMLElement | undefined
   let firstWidth = 0
   let shownScale = 1
   let frame = 0
@@ -57,28 +58,27 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     return { width, height: Math.min(height, Number.parseFloat(view.getComputedStyle(page).minHeight) || height) }
   }
 
-  const layOut = () => {
+  const layOut = (changed: Iterable<FramedPage> = pages) => {
     const width = room()
     // All sizes are read before any is written: in between, every page would be laid out anew.
-    const sizes = pages.map(({ page }) => measure(page))
-    let isFirst = true
-    for (const [index, { frame, page }] of pages.entries()) {
-      const size = sizes[index]!
+    const sizes = [...changed].map(framed => ({ framed, size: measure(framed.page) }))
+    for (const { framed, size } of sizes) {
       if (!size.width || !size.height) continue
+      const { frame, page } = framed
       const shown = clamp(fitScale(size.width, width) * factor)
       page.style.transform = `translateX(-50%) scale(${shown})`
       frame.style.width = `${Math.ceil(Math.max(size.width * shown, fillsWidth ? width : leastRoom))}px`
       frame.style.maxWidth = 'none'
       frame.style.height = `${Math.ceil(size.height * shown)}px`
-      if (isFirst) [firstWidth, shownScale] = [size.width, shown]
-      isFirst = false
+      first ??= page
+      if (first === page) [firstWidth, shownScale] = [size.width, shown]
     }
-    if (!isFirst) changes.emit()
+    if (first) changes.emit()
   }
 
   const schedule = () => {
     view.cancelAnimationFrame(frame)
-    frame = view.requestAnimationFrame(layOut)
+    frame = view.requestAnimationFrame(() => layOut())
   }
 
   const getState = (): ZoomState => ({
@@ -105,7 +105,7 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
 
   const fit = ({ mode, resize, source, ...request }: FitRequest): FitResult => {
     const answer = { mode, resize, source, provider: 'zoom' } as const
-    const content = pages.map(({ page }) => measurePaper(page)).find(({ width, height }) => width && height)
+    const content = first && measurePaper(first)
     const isVisible = target.clientWidth > 0 && target.clientHeight > 0
     const scale =
       content && isVisible
@@ -137,28 +137,32 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     fit,
   })
 
+  const observed = new Map<Element, FramedPage>()
   const observer = new ResizeObserver(entries => {
     // Pages find their height when they come near. Scaled before the next frame, they don't push the reader's line away.
     if (entries.some(entry => entry.target === target)) schedule()
-    else layOut()
+    else layOut(entries.flatMap(entry => observed.get(entry.target) ?? []))
   })
-  const observe = () => {
-    observer.disconnect()
-    observer.observe(target)
-    for (const { page } of pages) observer.observe(page)
-  }
-  observe()
-  layOut()
+  observer.observe(target)
 
   return {
-    /** Scales other pages from now on. */
+    /** Scales these pages from now on. */
     setPages(next: FramedPage[]) {
-      const isFirst = !pages.length
+      const kept = new Set<Element>(next.map(({ page }) => page))
+      for (const page of observed.keys()) {
+        if (kept.has(page)) continue
+        observer.unobserve(page)
+        observed.delete(page)
+      }
+      for (const framed of next) {
+        if (!observed.has(framed.page)) observer.observe(framed.page) // Which also lays it out.
+        observed.set(framed.page, framed)
+      }
       pages = next
-      observe()
+      if (first && kept.has(first)) return
       // A kept zoom may be restored right after the document opened, and counts from the fitted one.
-      if (isFirst) layOut()
-      else schedule()
+      first = undefined
+      layOut()
     },
     detach() {
       view.cancelAnimationFrame(frame)

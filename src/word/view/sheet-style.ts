@@ -68,6 +68,10 @@ ${inDarkTheme(
 ${theme} .zelvo-stage { background: ${surface('#111827')}; }
 ${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; }
 ${theme} .zelvo-page span[style*="color:#000000"] { color: #e6edf3 !important; }
+${theme} .zelvo-page [style*="background-color"] { color: #111; }
+${theme} .zelvo-page [style*="background-color"] span[style*="color:#000000"],
+${theme} .zelvo-page span[style*="background-color"][style^="color:#000000"],
+${theme} .zelvo-page span[style*="background-color"][style*=";color:#000000"] { color: #000 !important; }
 ${theme} .zelvo-link { color: #58a6ff; }
 ${theme} .zelvo-attachment { border-color: #30363d; background: #21262d; color: #58a6ff; }
 `,

@@ -1,36 +1,34 @@
-// Shows markup as white A4 sheets that scale to the view.
+// Shows markup as white A4 sheets that scale to the view. It comes in portions, so that the page never stands still.
 
-import { printPageCss, type RenderContext, type RenderedView, sanitizeDocPageHtml } from '../../viewer'
+import { isAbortError, printPageCss, type RenderContext, type RenderedView, sanitizeDocPageHtml } from '../../viewer'
+import type { MarkupPortion } from '../model'
+import { patience } from './batches'
+import { createBreakOffNotice } from './break-off'
 import { attachPageScaler } from './page-scaler'
 import { sheetZoomStyle, stageStyle } from './sheet-style'
-import { buildSheets, markPageBreaks } from './sheets'
+import { createSheets } from './sheets'
 
 const a4 = { width: 794, height: 1123 }
 
-/** Markup of a document and the styles that belong to it. */
+/** A document as markup, and the styles that belong to it. */
 export interface WordHtml {
-  html: string
   css: string
+  /** Hands over every portion in order, each once the one before was taken. Rejects when the document is damaged. */
+  read(take: (portion: MarkupPortion) => void, signal: AbortSignal): Promise<void>
 }
 
-const attachScaler = (target: HTMLElement) => {
-  const pages = [...target.querySelectorAll<HTMLElement>('.zelvo-page')].map(frame => ({
-    frame,
-    page: frame.firstElementChild as HTMLElement,
-  }))
-  return attachPageScaler(target, {
+const attachScaler = (target: HTMLElement) =>
+  attachPageScaler(target, {
     name: 'doc',
     className: 'zelvo-zoom-viewer',
     css: sheetZoomStyle,
     sideRoom: 48,
     fillsWidth: false,
-    pages,
     measure: page => ({
       width: page.offsetWidth || a4.width,
       height: Math.max(page.scrollHeight, page.offsetHeight, a4.height),
     }),
   })
-}
 
 /** The sheets at their real size, with the styles that they need. */
 const exportSheets = (target: HTMLElement) => {
@@ -44,25 +42,91 @@ const exportSheets = (target: HTMLElement) => {
   return target.querySelector('style[data-zelvo]')!.outerHTML + stage.outerHTML
 }
 
-/** Cleans a document's markup, lays it on sheets and offers their zoom, export and print. */
-export const mountWordDocument = (
-  { html, css }: WordHtml,
-  target: HTMLElement,
-  context: RenderContext,
-): RenderedView => {
+/** Cleans portions of a document's markup and puts them on sheets. */
+const createWriter = (target: HTMLElement, css: string) => {
   const page = target.ownerDocument
-  if (!page.defaultView) throw new Error('The DOC target must belong to a browser document')
+  const view = page.defaultView
+  if (!view) throw new Error('The DOC target must belong to a browser document')
   const style = page.createElement('style')
   style.dataset.zelvo = ''
   style.textContent = `${stageStyle}\n${css}`
-  target.replaceChildren(style, buildSheets(sanitizeDocPageHtml(markPageBreaks(html), page.defaultView)))
+  const sheets = createSheets(page)
+  target.replaceChildren(style, sheets.stage)
   const scaler = attachScaler(target)
+  const urls = new Map<string, string>()
+  return {
+    ...sheets,
+    append({ html, files = [] }: MarkupPortion) {
+      const content = sanitizeDocPageHtml(html, view)
+      for (const [id, data] of files) urls.set(String(id), URL.createObjectURL(data))
+      for (const element of content.querySelectorAll<HTMLElement>('[data-zelvo-file]')) {
+        const url = urls.get(element.dataset.zelvoFile!)
+        if (url) element.setAttribute(element.localName === 'img' ? 'src' : 'href', url)
+      }
+      sheets.append(content)
+      scaler.setPages([...sheets.pages])
+    },
+    isReadable: () => sheets.stage.textContent!.trim() !== '' || sheets.stage.querySelector('img, table') !== null,
+    release() {
+      scaler.detach()
+      for (const url of urls.values()) URL.revokeObjectURL(url)
+      target.replaceChildren()
+    },
+  }
+}
+
+/**
+ * Shows a document as sheets, with their zoom, export and print. Resolves once there is something to read; the rest may
+ * follow. Rejects, with nothing left behind, when nothing can be read.
+ */
+export const mountWordDocument = async (
+  { css, read }: WordHtml,
+  target: HTMLElement,
+  context: RenderContext,
+): Promise<RenderedView> => {
+  const writer = createWriter(target, css)
+  const abort = new AbortController()
+  const stop = () => abort.abort()
+  context.signal?.addEventListener('abort', stop)
+  const release = () => {
+    stop()
+    context.signal?.removeEventListener('abort', stop)
+    writer.release()
+  }
+  const showBreakOff = () => writer.stage.append(createBreakOffNotice(target, context))
+
+  let isReadable = false
+  let whole = Promise.resolve()
+  try {
+    await new Promise<void>((resolve, reject) => {
+      const take = (portion: MarkupPortion) => {
+        writer.append(portion)
+        if (portion.isCut) showBreakOff()
+        if (isReadable || !writer.isReadable()) return
+        isReadable = true
+        context.onProgressiveRender?.()
+        setTimeout(resolve, patience)
+      }
+      whole = read(take, abort.signal).then(writer.finish)
+      whole.then(resolve, error => {
+        if (!isReadable || isAbortError(error)) return reject(error)
+        showBreakOff()
+        resolve()
+      })
+    })
+  } catch (error) {
+    release()
+    throw error
+  }
+
   const sheets = () => [...target.querySelectorAll('.zelvo-page')]
+  // What is missing at the end of a damaged document is missing in its copies too.
+  const end = whole.catch(() => {})
   context.registerExportAdapter({
     includeDocumentStyles: false,
-    getPrintMaskPages: sheets,
+    getPrintMaskPages: () => end.then(sheets),
     printStyle: () => printPageCss({ selector: '.viewer-export-content .zelvo-page', ...a4, heightMode: 'min' }),
-    toHtml: () => exportSheets(target),
+    toHtml: () => end.then(() => exportSheets(target)),
   })
   context.registerThumbnailAdapter({ getTarget: () => sheets()[0] ?? target })
   return {
@@ -70,8 +134,7 @@ export const mountWordDocument = (
     unmount() {
       context.registerExportAdapter(null)
       context.registerThumbnailAdapter(null)
-      scaler.detach()
-      target.replaceChildren()
+      release()
     },
   }
 }

@@ -22,14 +22,14 @@ const show = (text: string, kind: 'html' | 'text') =>
 const sheets = () => [...target.querySelectorAll('.zelvo-page')]
 
 test('plain text shows as it was typed, fitted to the view', async () => {
-  const view = show('a <b>\n\tc', 'text')
+  const view = await show('a <b>\n\tc', 'text')
   expect(target.querySelector('pre')!.textContent).toBe('a <b>\n\tc')
   expect(findZoomProvider(target)!.getState().scale).toBeCloseTo(374 / 794, 3)
   await view.unmount!()
   expect([target.childNodes.length, target.className]).toEqual([0, ''])
 })
 
-test('a web page keeps its simple styles, for itself only, and runs and loads nothing', () => {
+test('a web page keeps its simple styles, for itself only, and runs and loads nothing', async () => {
   const styles = `<style>
     .note, table td { color: rgb(1, 2, 3) }
     a:hover { color: red }
@@ -37,7 +37,7 @@ test('a web page keeps its simple styles, for itself only, and runs and loads no
     @media print { p { color: red } }
   </style>`
   document.body.append(Object.assign(document.createElement('p'), { className: 'note' }))
-  show(
+  await show(
     `<html>${styles}<p class="note" onclick="x()">a</p><script>x()</script><img src="https://a.example/2"></html>`,
     'html',
   )
@@ -47,15 +47,15 @@ test('a web page keeps its simple styles, for itself only, and runs and loads no
 })
 
 test('links lead to the named places of a web page', async () => {
-  show(`<html><a href="#end">go</a>${'<p>a</p>'.repeat(200)}<a name="end">end</a></html>`, 'html')
+  await show(`<html><a href="#end">go</a>${'<p>a</p>'.repeat(200)}<a name="end">end</a></html>`, 'html')
   target.querySelector<HTMLElement>('a[href]')!.click()
   const end = target.querySelector('a[name]')!
   await vi.waitFor(() => expect(end.getBoundingClientRect().bottom).toBeLessThan(600))
 })
 
-test('what a page break cuts goes on in the same looks on the next sheet', () => {
+test('what a page break cuts goes on in the same looks on the next sheet', async () => {
   const rest = '<p style="break-before: page">c</p>'
-  show(`<html><style>.big { font-size: 40px }</style><div class="big"><p>a</p>${rest}</div></html>`, 'html')
+  await show(`<html><style>.big { font-size: 40px }</style><div class="big"><p>a</p>${rest}</div></html>`, 'html')
   expect(sheets().map(sheet => sheet.textContent)).toEqual(['a', 'c'])
   expect(sheets().map(sheet => getComputedStyle(sheet.querySelector('p')!).fontSize)).toEqual(['40px', '40px'])
 })

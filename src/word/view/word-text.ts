@@ -7,11 +7,18 @@ import {
   type RenderedView,
   sanitizeForeignHtmlToString,
 } from '../../viewer'
+import { element, type MarkupPiece, portionsOf } from '../markup'
+import type { MarkupPortion } from '../model'
+import { readOnPage } from './batches'
+import { piecesOfHtml, piecesOfText } from './html-pieces'
 import { followInnerLinks } from './inner-links'
 import { wordBinaryBaseCss } from './sheet-style'
 import { mountWordDocument } from './sheet-view'
 
 let viewCount = 0
+
+/** More than any program writes for a text. */
+const mostRules = 5000
 
 const plainSelector = /^[\w\s.#>+~*-]+$/
 
@@ -33,11 +40,11 @@ const readRules = (css: string, view: Window & typeof globalThis) => {
 }
 
 /** The page's own rules, kept to the element that `scope` selects. Only simple ones that load nothing survive. */
-const scopeStyles = (markup: string, scope: string, page: Document) => {
+const scopeStyles = (source: Document, scope: string, page: Document) => {
   const view = page.defaultView!
-  const styles = new view.DOMParser().parseFromString(markup, 'text/html').querySelectorAll('style')
-  const rules = [...styles].flatMap(style => readRules(style.textContent!, view))
+  const rules = [...source.querySelectorAll('style')].flatMap(style => readRules(style.textContent!, view))
   return rules
+    .slice(0, mostRules)
     .map(rule => {
       if (!(rule instanceof view.CSSStyleRule)) return ''
       const selectors = rule.selectorText.split(',').map(selector => selector.trim())
@@ -48,31 +55,45 @@ const scopeStyles = (markup: string, scope: string, page: Document) => {
     .join('')
 }
 
+const plainTextStyle = 'white-space:pre-wrap;overflow-wrap:anywhere;font:inherit'
+
+/** The portions of a document in an element that its styles are kept to. */
+const holdIn = (name: string, pieces: Iterable<MarkupPiece>) =>
+  portionsOf(element('div', ` data-word-text="${name}"`, pieces))
+
+const readHtml = (markup: string, name: string, page: Document, { options }: RenderContext) => {
+  if (!page.defaultView) throw new Error('The Word HTML target must belong to a browser document')
+  const source = new page.defaultView.DOMParser().parseFromString(markup, 'text/html')
+  const { externalLinkPolicy, externalResourcePolicy } = options.docx ?? {}
+  function* cleanPortions(): Generator<MarkupPortion> {
+    for (const { html, ...rest } of holdIn(name, piecesOfHtml(source.body))) {
+      yield { ...rest, html: sanitizeForeignHtmlToString(page, html, { externalLinkPolicy, externalResourcePolicy }) }
+    }
+  }
+  return { css: scopeStyles(source, `[data-word-text="${name}"]`, page), portions: cleanPortions() }
+}
+
 /** Shows HTML or plain text as pages. */
-export const renderWordText = (
+export const renderWordText = async (
   buffer: ArrayBuffer,
   target: HTMLElement,
   kind: 'html' | 'text',
   context: RenderContext,
-): RenderedView => {
+): Promise<RenderedView> => {
   const { text } = decodeText(new Uint8Array(buffer))
-  const page = target.ownerDocument
-  const holder = page.createElement('div')
-  holder.dataset.wordText = `word-text-${++viewCount}`
-  let scopedCss = ''
-  if (kind === 'text') {
-    const block = page.createElement('pre')
-    block.style.cssText = 'white-space:pre-wrap;overflow-wrap:anywhere;font:inherit'
-    block.textContent = text
-    holder.append(block)
-  } else {
-    if (!page.defaultView) throw new Error('The Word HTML target must belong to a browser document')
-    const { externalLinkPolicy, externalResourcePolicy } = context.options.docx ?? {}
-    const policy = { externalLinkPolicy, externalResourcePolicy }
-    holder.innerHTML = sanitizeForeignHtmlToString(page, text, policy)
-    scopedCss = scopeStyles(text, `[data-word-text="${holder.dataset.wordText}"]`, page)
-  }
-  const view = mountWordDocument({ html: holder.outerHTML, css: `${wordBinaryBaseCss}\n${scopedCss}` }, target, context)
+  const name = `word-text-${++viewCount}`
+  const { css, portions } =
+    kind === 'text'
+      ? { css: '', portions: holdIn(name, element('pre', ` style="${plainTextStyle}"`, piecesOfText(text))) }
+      : readHtml(text, name, target.ownerDocument, context)
+  const view = await mountWordDocument(
+    {
+      css: `${wordBinaryBaseCss}\n${css}`,
+      read: (take, signal) => readOnPage({ readHere: async () => portions, signal, take }),
+    },
+    target,
+    context,
+  )
   const stopFollowing = followInnerLinks(target)
   return {
     $el: view.$el,

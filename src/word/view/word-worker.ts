@@ -25,3 +25,11 @@ export const chooseWordWorker = (target: HTMLElement, section: DocxOptions = {})
   shouldUseDocxWorker(target, section)
     ? { useWorker: true, workerUrl: resolveDocxWorkerUrl(section, resolveAssetBase(target.ownerDocument)) }
     : { useWorker: false }
+
+/** Word 97–2003 documents have a worker of their own, beside the one for all others. */
+export const docWorkerUrl = (workerUrl: string) => workerUrl.replace(/[^/]*$/, 'doc.worker.js')
+
+export const chooseDocWorker = (target: HTMLElement, section: DocxOptions = {}): BatchSource => {
+  const { workerUrl, ...source } = chooseWordWorker(target, section)
+  return workerUrl ? { ...source, workerUrl: docWorkerUrl(workerUrl) } : source
+}
