@@ -17,6 +17,7 @@ import {
 import { createPptExportAdapter, createPptThumbnailAdapter, type SlidePictureSource } from './handing-on'
 import { bringPagesToLife } from './live-pages'
 import { loadPptViewer, type PptRuntime, type PptRuntimeOptions } from './runtime'
+import { sharpScale } from './sharpening'
 import { createShell, measureRoom } from './shell'
 import { viewStyle } from './style'
 
@@ -78,10 +79,14 @@ export const renderBinaryPresentation = async (
     shell.dataset.pptRuntimeMode = runtime.mode
     checkWanted()
     const scroller = findScrollerAround(target)
+    let getZoom = () => 1
     const mount = await runtime.mount(place, bytes, {
       className: 'ppt-binary-slides',
       scale: 1,
-      pixelRatio: 1,
+      /** Asked anew for every slide. */
+      get pixelRatio() {
+        return Math.min(1, sharpScale(getZoom(), view))
+      },
       virtualize: section.pptVirtualize,
       rootMargin: section.pptVirtualRootMargin,
       releaseDelayMs: section.pptReleaseDelayMs,
@@ -95,6 +100,7 @@ export const renderBinaryPresentation = async (
       measureRoom: () => measureRoom(shell, target, scroller),
       describeFault: number => `${translate('presentation.ppt.error.parseFailed')} (${number})`,
     })
+    getZoom = () => zoom.scale
     const resizes = new view.ResizeObserver(() => {
       // What is behind the pages reaches down to the end of the view.
       shell.style.minHeight = `${scroller?.clientHeight ?? 0}px`

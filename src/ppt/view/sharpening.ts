@@ -1,5 +1,5 @@
-// Pages are drawn at their own size first, so that they show early. Once the reader rests, those that are drawn get as many
-// pixels as the zoom and the screen call for.
+// How many pixels the zoom and the screen call for. Slides are drawn with no more than their own at first, so that they show
+// early; those that need more get them once the reader rests.
 
 import { waitForPaint } from '../../viewer'
 import type { PptMount } from './page-list'
@@ -7,6 +7,10 @@ import type { PptMount } from './page-list'
 const patience = 160
 const leastScale = 0.75
 const mostScale = 1.5
+
+/** Pixels of a picture for each pixel of its slide. */
+export const sharpScale = (zoom: number, { devicePixelRatio = 1 }: Window) =>
+  Math.min(mostScale, Math.max(leastScale, zoom * Math.min(2, Math.max(1, devicePixelRatio))))
 
 interface SharpeningSettings {
   mount: PptMount
@@ -19,13 +23,9 @@ export const createSharpening = ({ mount, getZoom }: SharpeningSettings) => {
   let timer: ReturnType<typeof setTimeout> | undefined
   let latest = 0
 
-  const sharpScale = () => {
-    const screen = Math.min(2, Math.max(1, view.devicePixelRatio || 1))
-    return Math.min(mostScale, Math.max(leastScale, getZoom() * screen))
-  }
   const sharpen = async () => {
     const run = ++latest
-    const scale = sharpScale()
+    const scale = sharpScale(getZoom(), view)
     const width = Math.ceil(slides.width * scale)
     for (const [index, canvas] of canvases.entries()) {
       if (canvas.dataset.renderState !== 'rendered' || canvas.width === width) continue

@@ -95,11 +95,11 @@ export const decodeSlide = async (markup: string, page: Document | undefined): P
 }
 
 export const paint = (canvas: SlideCanvas, image: CanvasImageSource, { width, height }: SlideBitmapInfo) => {
+  // This also clears it.
   canvas.width = width
   canvas.height = height
   const context = canvas.getContext('2d') as CanvasRenderingContext2D | null
   if (!context) throw new PptError('CANVAS_UNAVAILABLE', 'A two-dimensional Canvas context is unavailable')
-  context.clearRect(0, 0, width, height)
   context.drawImage(image, 0, 0, width, height)
 }
 
