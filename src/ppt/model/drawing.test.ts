@@ -273,13 +273,13 @@ test('a text box holds its own text, or one of the slide list', () => {
       holding(reference(1)),
       holding(reference(1), text('own')),
       holding(reference(2)),
-      shape({ box, properties: insets, children: textBox(reference(0)) }),
+      shape({ box, properties: insets, children: textBox(reference(1)) }),
       // A container that isn't marked as one.
       shape({ box, children: container(RT.OfficeArtClientTextBox, text('hidden'), { version: 0 }) }),
     ],
     { slides: [{ texts: [text('first'), text('second')] }] },
   )
-  expect(shapes.map(({ text: frame }) => frame?.sourceText)).toEqual(['second', 'own', undefined, 'first', 'hidden'])
+  expect(shapes.map(({ text: frame }) => frame?.sourceText)).toEqual(['second', 'own', undefined, 'second', 'hidden'])
   expect(codes).toEqual(['OUTLINE_TEXT_MISSING'])
   expect(shapes[0].text).toMatchObject({
     margins: { left: 9.6, top: 4.8, right: 9.6, bottom: 4.8 },

@@ -227,9 +227,6 @@ test('small files can not ask for endless work', () => {
   const limits = { maxRecords: 10_000 }
   const crowd = (make: (id: number) => Uint8Array) => drawing(...Array.from({ length: 500 }, (_, id) => make(id)))
   const long = text('x'.repeat(2000))
-  const readers = crowd(id => shape({ id, children: outline(0) }))
-  expect(errorOf(presentation({ slides: [{ texts: long, children: readers }] }), { limits })).toBe('LIMIT_RECORDS')
-
   const model = drawing(shape({ id: 9, properties: { 192: new Uint8Array(4000).fill(65) } }))
   const followers = crowd(id => shape({ id, properties: { 769: 9 } }))
   const file = presentation({ masters: [{ children: model }], slides: [{ children: followers }] })

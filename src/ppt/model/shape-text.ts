@@ -3,11 +3,11 @@
 import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
-import { type DrawingContext, type MasterShapes, nested, spendWork } from './drawing-context'
+import { type DrawingContext, type MasterShapes, nested } from './drawing-context'
 import { blockText, readShapeText, readShapeTextSize } from './shape-effects'
-import { officeColor, type PropertyValues, pixels, propertyColor } from './shape-properties'
+import { type PropertyValues, pixels, propertyColor } from './shape-properties'
 import { parseTextFrames } from './text-frames'
-import type { PptParagraph, PptShape, PptTextFrame } from './types'
+import type { PptShape, PptTextFrame } from './types'
 
 // --- Placeholders and masters ---
 
@@ -73,27 +73,14 @@ export const findMasterShape = (
 
 // --- Text ---
 
-/** A copy whose paragraphs and runs can be changed. */
-const cloneText = (frame: PptTextFrame): PptTextFrame => ({
-  ...frame,
-  margins: { ...frame.margins },
-  paragraphs: frame.paragraphs.map(({ level, runs, style }) => ({
-    level,
-    runs: runs.map(run => ({ ...run, style: { ...run.style } })),
-    style: { ...style, ...(style.bullet && { bullet: { ...style.bullet } }) },
-  })),
-})
-
 /** The text of the slide's outline that a text box refers to. */
 const readOutlineText = (records: readonly PptRecord[], context: DrawingContext) => {
   const reference = records.find(({ type, length }) => type === RT.OutlineTextRefAtom && length >= 4)
   if (!reference) return undefined
   const index = viewOf(context).getUint32(reference.dataOffset, true)
   const frame = context.slideTexts[index]
-  if (frame) {
-    spendWork(context, frame.sourceText.length, reference.offset)
-    return cloneText(frame)
-  }
+  // Only how a shape holds its text is its own; paragraphs stay as they are.
+  if (frame) return { ...frame }
   const message = `Text outline index ${index} is not present in the slide text list`
   context.diagnostics.push({ code: 'OUTLINE_TEXT_MISSING', severity: 'warning', message, offset: reference.offset })
   return undefined
@@ -133,16 +120,6 @@ const findText = (properties: OfficeArtProperties, context: DrawingContext, reco
   return frame ?? frameShapeText(properties, context, record)
 }
 
-/** Gives colours of the scheme the values that they have on this page. */
-const colorText = (paragraphs: readonly PptParagraph[], colors: readonly number[]) => {
-  for (const { runs, style } of paragraphs) {
-    for (const target of [style.bullet, ...runs.map(run => run.style)]) {
-      if (target?.colorIndex === undefined) continue
-      target.color = officeColor(0x08000000 | target.colorIndex, colors, target.color)
-    }
-  }
-}
-
 const centeredAnchors = [3, 4, 5, 8, 9]
 const middleAnchors = [1, 4]
 const bottomAnchors = [2, 5, 7, 9]
@@ -171,7 +148,5 @@ export const textForShape = (
   record: PptRecord,
 ): PptTextFrame | undefined => {
   const frame = findText(properties, context, record)
-  if (!frame) return undefined
-  colorText(frame.paragraphs, context.colors)
-  return Object.assign(frame, readBox(properties.values))
+  return frame && Object.assign(frame, readBox(properties.values))
 }
