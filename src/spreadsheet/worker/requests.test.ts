@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { compoundFile } from '../../codecs/packages/test-compound-file'
 import type { PageReplyPayload, ParserReply, SearchReplyPayload, SheetPage } from '../protocol'
 import { createWorkbookFile } from '../test-workbook'
 import { createSpreadsheetParserContext, handleSpreadsheetWorkerRequest } from './requests'
@@ -69,6 +70,8 @@ test.each([
   ['an empty file', new ArrayBuffer(0), 'damaged'],
   ['bytes that mean nothing', toBytes('garbage\x00\x01'), 'damaged'],
   ['a PDF under the name of a workbook', toBytes('%PDF-1.7 …'), 'not-a-spreadsheet'],
+  ['an old text document', compoundFile({ WordDocument: new Uint8Array(9) }).buffer, 'not-a-spreadsheet'],
+  ['a locked package', compoundFile({ EncryptedPackage: new Uint8Array(9) }).buffer, 'encrypted'],
 ])('%s is refused with its reason', async (_what, bytes, reason) => {
   expect((await open(bytes)).reply).toMatchObject({ type: 'parseError', payload: { reason } })
 })

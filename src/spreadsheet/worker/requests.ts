@@ -18,6 +18,7 @@ import { type SearchSettings, searchWorkbook } from './search'
 import type { Sheet } from './sheet'
 import type { SheetEntry, Workbook } from './workbook'
 import { buildSheetPage, buildSheetStructure } from './worksheet-page'
+import { unwrapWorkbook } from './xls/container'
 import { openXlsWorkbook } from './xls/workbook'
 
 /** What the parser keeps between requests. */
@@ -44,8 +45,10 @@ const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'w
   if (input.kind === 'text') {
     return input.isMarkup ? readLibraryWorkbook(input.data, 'string') : workbookOf([readDelimitedText(input.data)])
   }
-  const own = isZipPackage(new Uint8Array(data)) ? await openOoxmlWorkbook(data) : openXlsWorkbook(data)
-  return own ?? readLibraryWorkbook(data, 'array')
+  const bytes = new Uint8Array(data)
+  if (isZipPackage(bytes)) return (await openOoxmlWorkbook(data)) ?? readLibraryWorkbook(data, 'array')
+  const stream = unwrapWorkbook(bytes)
+  return openXlsWorkbook(stream) ?? readLibraryWorkbook(stream.slice().buffer, 'array')
 }
 
 const knownBounds = new WeakMap<Sheet, WorksheetDisplayBounds>()

@@ -6,7 +6,7 @@ import type { CellRecord, Sheet } from '../sheet'
 import { type LegacyFormatTables, legacyFontStyle, readPalette } from './cell-styles'
 import { cellTypes } from './cells'
 import { readLegacyFont } from './fonts-and-formats'
-import { createCursor, findStream, recordTypes, toNextRecord } from './records'
+import { createCursor, recordTypes, toNextRecord } from './records'
 
 /** The type of the record that begins a stream, or a sheet in it, tells the version. */
 const versions = new Map([
@@ -26,7 +26,7 @@ const restoreQuotes = (cell: CellRecord) => {
 
 /** Gives the cells of such a workbook their fonts. The sheets stand in the order of the workbook. */
 export const addOlderFonts = (data: ArrayBuffer, sheets: readonly Sheet[]) => {
-  const stream = new BinaryReader(findStream(new Uint8Array(data), 'book') ?? new Uint8Array())
+  const stream = new BinaryReader(data)
   const version = versions.get(stream.u16(0))
   if (!version || (version === 5 && stream.u16(4) !== 0x500)) return
   const rows = sheets.map(sheet => sheet.rows.read(0, sheet.rows.rowCount))

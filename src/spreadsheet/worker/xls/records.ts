@@ -1,8 +1,6 @@
 // The records of an old workbook's stream (MS-XLS): type and length in 16 bits each, and a body. What is too long for one
 // record goes on in Continue records.
 import type { BinaryReader } from '../../../codecs/binary/binary'
-import { openWordCompoundFile } from '../../../codecs/packages/tolerant-compound-file'
-import { isCompoundFile } from '../input'
 
 export const recordTypes = {
   Formula: 0x06,
@@ -89,20 +87,4 @@ export const joinBytes = (pieces: readonly Uint8Array[]) => {
     at += piece.length
   }
   return joined
-}
-
-/**
- * The stream of records: a file of its own, or the one in a compound file that has the name, in any letter case. Objects
- * in the file may bring workbooks too.
- */
-export const findStream = (bytes: Uint8Array, wanted: 'workbook' | 'book') => {
-  if (!isCompoundFile(bytes)) return bytes
-  try {
-    const file = openWordCompoundFile(bytes)
-    const entry = file.listChildren(file.root).find(({ name }) => name.toLowerCase() === wanted)
-    return entry && file.getStream(entry)
-  } catch {
-    // The other reader of workbooks says what is wrong, or may still make something of it.
-    return undefined
-  }
 }

@@ -11,15 +11,7 @@ import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, readPalette 
 import type { CellContext } from './cells'
 import { createPictureStore } from './drawings'
 import { applyXfExtProps, readLegacyCellXf, readLegacyFont, readXfExtProps } from './fonts-and-formats'
-import {
-  createCursor,
-  findStream,
-  joinBytes,
-  type RecordCursor,
-  recordTypes,
-  toContinue,
-  toNextRecord,
-} from './records'
+import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
 import { peekXlsSize, readXlsSheet } from './sheet'
 import { createSharedStrings, readText } from './strings'
 
@@ -114,10 +106,8 @@ const readGlobals = (stream: BinaryReader) => {
   return { tables, formats, sheets, date1904, strings, drawings }
 }
 
-/** Opens a workbook of version 8; nothing for older ones and for files that are none. */
-export const openXlsWorkbook = (data: ArrayBuffer): Workbook | undefined => {
-  const bytes = findStream(new Uint8Array(data), 'workbook')
-  if (!bytes) return undefined
+/** Opens a workbook's stream of version 8; nothing for older ones and for files that are none. */
+export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
   const stream = new BinaryReader(bytes)
   if (stream.u16(0) !== recordTypes.BOF || stream.u16(4) !== version8) return undefined
   const { tables, formats, sheets, date1904, strings, drawings } = readGlobals(stream)
