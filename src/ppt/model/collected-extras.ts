@@ -1,28 +1,25 @@
 // Gathers what shapes and texts point to, from the document and from every page, into one list for the presentation.
 
-import type { Diagnostic } from '../../codecs/binary/errors'
 import { PptError } from '../../codecs/binary/errors'
-import type { PptRecord, RecordContext } from '../../codecs/office-art/records'
+import type { RecordContext } from '../../codecs/office-art/records'
 import type { AssetStore } from './assets'
 import type { ExtrasResult } from './extras'
 import { resolveSlideLinks } from './interactions'
 import { extractOleStorage } from './ole-storage'
-import type { SlideReference } from './persist-directory'
+import type { PersistedRecords, SlideReference } from './persist-directory'
 import type { PptExtras, PptLimits, PptOleObject } from './types'
 
 export interface ExtrasSources {
   limits: PptLimits
-  diagnostics: Diagnostic[]
   /** Of the document stream. */
   records: RecordContext
   assets: AssetStore
   slides: readonly SlideReference[]
-  /** A stored record by its number; undefined when nothing has that number. */
-  findPersisted(id: number): PptRecord | undefined
+  persisted: PersistedRecords
 }
 
-export const createExtrasCollector = (sources: ExtrasSources) => {
-  const { limits, diagnostics, records, assets, slides, findPersisted } = sources
+export const createExtrasCollector = ({ limits, records, assets, slides, persisted }: ExtrasSources) => {
+  const { bytes, diagnostics } = records
   const extras: PptExtras = {
     hyperlinks: [],
     sounds: [],
@@ -40,12 +37,12 @@ export const createExtrasCollector = (sources: ExtrasSources) => {
 
   const readStorage = (persistId: number, sourceOffset: number) => {
     try {
-      const record = findPersisted(persistId)
+      const record = persisted.find(persistId)
       if (!record) {
         warn('OLE_STORAGE_MISSING', 'The embedded object storage persist ID is missing', sourceOffset, { persistId })
         return undefined
       }
-      const storage = extractOleStorage(record, records.bytes, assets.remaining(), diagnostics)
+      const storage = extractOleStorage(record, bytes, assets.remaining(), diagnostics)
       if (storage) assets.add([storage])
       return storage?.id
     } catch (error) {

@@ -2,7 +2,6 @@
 
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import type { OfficeArtProperties } from '../../codecs/office-art/properties'
-import type { PptRecord } from '../../codecs/office-art/records'
 import { parseLegacyAnimations } from './animation'
 import type { createExtrasCollector } from './collected-extras'
 import { RT } from './constants'
@@ -18,7 +17,7 @@ import {
   readPageSettings,
   readTransition,
 } from './page-settings'
-import type { SlideReference } from './persist-directory'
+import type { PersistedRecords, SlideReference } from './persist-directory'
 import { colorText } from './shape-properties'
 import { flatten, indexMasterShapes } from './shape-text'
 import { parseTextFrames } from './text-frames'
@@ -29,8 +28,7 @@ import type { PptFill, PptHeadersFooters, PptShape, PptSlide, PptTextFrame } fro
 /** What all pages of a presentation share. */
 export interface PageSources {
   settings: DocumentSettings
-  /** Throws a PptError where there is no such record. */
-  readPersisted(id: number): PptRecord
+  persisted: PersistedRecords
   collector: ReturnType<typeof createExtrasCollector>
   /** What a page's texts inherit from the document. */
   textContext: PptTextContext
@@ -65,7 +63,7 @@ const nameOf = (texts: readonly PptTextFrame[]) =>
 const isBackground = ({ source }: PptShape) => (source.properties.fspFlags & BACKGROUND) !== 0
 
 export const createPageReader = (sources: PageSources) => {
-  const { settings, readPersisted, collector, textContext, drawingContext, headersFooters } = sources
+  const { settings, persisted, collector, textContext, drawingContext, headersFooters } = sources
   const { limits, records } = drawingContext
   const { bytes, diagnostics } = records
   const defaultStyles: PptMasterTextStyles = textContext.masterStyles ?? new Map()
@@ -107,7 +105,7 @@ export const createPageReader = (sources: PageSources) => {
   ) => {
     const isMaster = inheritable !== undefined
     const firstDiagnostic = diagnostics.length
-    const record = readPersisted(persistId)
+    const record = persisted.read(persistId)
     if (!pageTypes.includes(record.type)) {
       throw new PptError('SLIDE_OBJECT', 'Slide list references a non-slide object', record.offset)
     }
@@ -203,21 +201,21 @@ export const createPageReader = (sources: PageSources) => {
       notesStyles = masters.get(references[0]?.id)?.textStyles ?? defaultStyles
       return [...masters.values()].map(({ page }) => page).sort((a, b) => a.index - b.index)
     },
-    /** The master of the notes. It has to be read before them, and they before the slides that they belong to. */
+    /** The master of the notes comes before them, and they before the slides that they belong to. */
     readNotesMaster(persistId: number) {
+      const warn = (code: string, message: string, more: Partial<Diagnostic>) =>
+        diagnostics.push({ code, severity: 'warning', message, ...more })
       readOrWarn(() => {
-        const record = readPersisted(persistId)
-        if (record.type !== RT.Notes) {
-          diagnostics.push({
-            code: 'NOTES_MASTER_TYPE',
-            severity: 'warning',
-            message: 'The notes master persist ID does not refer to a NotesContainer',
-            offset: record.offset,
-          })
-          return
+        const record = persisted.find(persistId)
+        if (!record) {
+          warn('NOTES_MASTER_MISSING', 'The notes master persist ID is missing', { details: { persistId } })
+        } else if (record.type !== RT.Notes) {
+          const message = 'The notes master persist ID does not refer to a NotesContainer'
+          warn('NOTES_MASTER_TYPE', message, { offset: record.offset })
+        } else {
+          notesMaster = readMaster({ persistId, id: 0, textCount: 0, texts: [] }, -1)
+          notesStyles = notesMaster.textStyles
         }
-        notesMaster = readMaster({ persistId, id: 0, textCount: 0, texts: [] }, -1)
-        notesStyles = notesMaster.textStyles
       })
     },
     readNotes(reference: SlideReference, index: number) {

@@ -3,7 +3,7 @@
 import { type BinaryInput, toUint8Array } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { parsePictures } from '../../codecs/office-art/picture-store'
-import { childrenOf, type PptRecord, type RecordContext, readRecord } from '../../codecs/office-art/records'
+import type { PptRecord, RecordContext } from '../../codecs/office-art/records'
 import { CompoundFile } from '../../codecs/packages/compound-file'
 import { createAssetStore } from './assets'
 import { createExtrasCollector } from './collected-extras'
@@ -14,7 +14,7 @@ import { parseDocumentExtras } from './extras'
 import { parseHeaderFooter } from './headers-footers'
 import { defaultColors, readDocumentSettings } from './page-settings'
 import { createPageReader } from './pages'
-import { readPersistDirectory, slideReferences } from './persist-directory'
+import { createPersistedRecords, readPersistDirectory, readSlideLists } from './persist-directory'
 import type { PptTextContext } from './text-reader'
 import { parseDefaultTextStyle, parseFonts, parseMasterTextStyles } from './text-styles'
 import type { PptAsset, PptLimits, PptParseOptions, PptPresentation } from './types'
@@ -60,6 +60,13 @@ const openStreams = (
   return { document, currentUser, pictures }
 }
 
+/** Adds the styles that all texts of the document begin with; `records` are its children. */
+const readTextContext = (records: readonly PptRecord[], context: PptTextContext): PptTextContext => {
+  const environment = records.find(({ type }) => type === RT.Environment)?.children ?? []
+  const withDefault = { ...context, defaultStyle: parseDefaultTextStyle(environment, context) }
+  return { ...withDefault, masterStyles: parseMasterTextStyles(environment, withDefault) }
+}
+
 /** Lets every asset own its bytes, so that they can be moved to another thread. */
 const ownBytes = (asset: PptAsset) => {
   const { bytes } = asset
@@ -85,70 +92,36 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
   const { document: bytes, currentUser, pictures } = openStreams(file, options.password, limits, diagnostics)
 
   const records: RecordContext = { bytes, limits, diagnostics, count: 0, strict: options.strict }
-  const directory = readPersistDirectory(bytes, currentUser, records)
-  const persisted = new Map<number, PptRecord>()
-  const findPersisted = (id: number) => {
-    const known = persisted.get(id)
-    const offset = directory.objects.get(id)
-    if (known || offset === undefined) return known
-    const record = readRecord(records, offset)
-    persisted.set(id, record)
-    return record
-  }
-  const readPersisted = (id: number) => {
-    const record = findPersisted(id)
-    if (!record) throw new PptError('PERSIST_MISSING', `Persist object ${id} is missing`)
-    return record
-  }
-
-  const document = readPersisted(directory.documentId)
-  const settings = readDocumentSettings(document, bytes, diagnostics)
+  const { objects, documentId } = readPersistDirectory(bytes, currentUser, records)
+  const persisted = createPersistedRecords(objects, records)
+  const document = persisted.read(documentId)
   const { children } = document
+  const settings = readDocumentSettings(document, bytes, diagnostics)
   const headersFooters = {
     slides: parseHeaderFooter(children, { bytes, limits, diagnostics }, 3),
     notes: parseHeaderFooter(children, { bytes, limits, diagnostics }, 4),
   }
-  const lists = childrenOf(document, RT.SlideListWithText)
-  const [slideList, masterList, notesList] = [0, 1, 2].map(instance =>
-    slideReferences(
-      lists.find(list => list.instance === instance),
-      bytes,
-    ),
-  )
-  if ([slideList, masterList, notesList].some(({ length }) => length > limits.maxSlides)) {
-    throw new PptError('LIMIT_SLIDES', 'Presentation exceeds the slide count limit')
-  }
+  const lists = readSlideLists(document, bytes, limits.maxSlides)
 
   const drawingGroup = children.find(({ type }) => type === RT.PPDrawingGroup)
   const store = parsePictures(drawingGroup, bytes, pictures, diagnostics, limits)
   const assets = createAssetStore(limits.maxAssetBytes)
   assets.add(store.assets)
-  const collector = createExtrasCollector({
-    limits,
-    diagnostics,
-    records,
-    assets,
-    slides: slideList,
-    findPersisted,
-  })
+  const collector = createExtrasCollector({ limits, records, assets, slides: lists.slides, persisted })
   collector.add(parseDocumentExtras(children, bytes, collector.remainingLimits(), diagnostics))
 
-  const environment = children.find(({ type }) => type === RT.Environment)?.children ?? []
-  const textContext: PptTextContext = {
+  const textContext = readTextContext(children, {
     bytes,
     fonts: parseFonts(children, bytes),
     colors: defaultColors,
     diagnostics,
     limits,
     hyperlinkTargets: collector.hyperlinkTargets,
-  }
-  textContext.defaultStyle = parseDefaultTextStyle(environment, textContext)
-  textContext.masterStyles = parseMasterTextStyles(environment, textContext)
-
+  })
   const shapeCount = { value: 0 }
   const pages = createPageReader({
     settings,
-    readPersisted,
+    persisted,
     collector,
     textContext,
     drawingContext: {
@@ -162,19 +135,11 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
     },
     headersFooters,
   })
-  const masters = pages.readMasters(masterList)
-  const { notesMasterId } = settings
-  if (directory.objects.has(notesMasterId)) pages.readNotesMaster(notesMasterId)
-  else if (notesMasterId) {
-    diagnostics.push({
-      code: 'NOTES_MASTER_MISSING',
-      severity: 'warning',
-      message: 'The notes master persist ID is missing',
-      details: { persistId: notesMasterId },
-    })
-  }
-  notesList.forEach(pages.readNotes)
-  const slides = slideList.map(pages.readSlide)
+  // Each kind of page needs those before it.
+  const masters = pages.readMasters(lists.masters)
+  if (settings.notesMasterId) pages.readNotesMaster(settings.notesMasterId)
+  lists.notes.forEach(pages.readNotes)
+  const slides = lists.slides.map(pages.readSlide)
   if (!slides.length) {
     const message = 'The current document slide list is empty.'
     diagnostics.push({ code: 'EMPTY_PRESENTATION', severity: 'info', message })

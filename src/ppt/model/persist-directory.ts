@@ -2,7 +2,7 @@
 // and a step back to the save before (MS-PPT); the newest list that names an object counts.
 
 import { PptError } from '../../codecs/binary/errors'
-import { type PptRecord, type RecordContext, readRecord } from '../../codecs/office-art/records'
+import { childrenOf, type PptRecord, type RecordContext, readRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 
 export interface PersistDirectory {
@@ -110,6 +110,31 @@ export const readPersistDirectory = (
   return { objects, documentId, editCount: edits.size }
 }
 
+export interface PersistedRecords {
+  /** Undefined when nothing has that number. */
+  find(id: number): PptRecord | undefined
+  /** Throws a PptError when nothing has that number. */
+  read(id: number): PptRecord
+}
+
+/** Reads stored records by their numbers, each once. */
+export const createPersistedRecords = (objects: PersistDirectory['objects'], context: RecordContext) => {
+  const known = new Map<number, PptRecord>()
+  const find = (id: number) => {
+    const offset = objects.get(id)
+    if (known.has(id) || offset === undefined) return known.get(id)
+    const record = readRecord(context, offset)
+    known.set(id, record)
+    return record
+  }
+  const read = (id: number) => {
+    const record = find(id)
+    if (!record) throw new PptError('PERSIST_MISSING', `Persist object ${id} is missing`)
+    return record
+  }
+  return { find, read } satisfies PersistedRecords
+}
+
 /** The entries of a list, which may be missing. */
 export const slideReferences = (list: PptRecord | undefined, document: Uint8Array) => {
   const references: SlideReference[] = []
@@ -124,4 +149,17 @@ export const slideReferences = (list: PptRecord | undefined, document: Uint8Arra
     references.push({ persistId, id, textCount, texts: [] })
   }
   return references
+}
+
+/** The document's lists of slides, masters and notes pages. Throws a PptError when one is too long. */
+export const readSlideLists = (document: PptRecord, bytes: Uint8Array, maxSlides: number) => {
+  const lists = childrenOf(document, RT.SlideListWithText)
+  const [slides, masters, notes] = [0, 1, 2].map(kind => {
+    const list = lists.find(({ instance }) => instance === kind)
+    return slideReferences(list, bytes)
+  })
+  if ([slides, masters, notes].some(({ length }) => length > maxSlides)) {
+    throw new PptError('LIMIT_SLIDES', 'Presentation exceeds the slide count limit')
+  }
+  return { slides, masters, notes }
 }
