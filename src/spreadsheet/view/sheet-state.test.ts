@@ -53,3 +53,8 @@ test('a merge over the whole grid is found without a list of its cells', () => {
   expect(mergeAt(state, 1_000_000, 16384)).toBe(mergeAt(state, 0, 1))
   expect(mergeAt(state, 0, 16385)).toBeUndefined()
 })
+
+test('a sheet without cells has a column of row numbers too', () => {
+  const state = createSheetState(createPage([], { totalRows: 0, totalCols: 0 }))
+  expect(state.columns.map(({ type }) => type)).toEqual(['index'])
+})

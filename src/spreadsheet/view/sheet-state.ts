@@ -126,7 +126,7 @@ export const applyStructure = (state: VirtualSheetState, page: SheetPage) => {
   const { meta, structure } = page
   state.totalRows = meta.totalRows
   state.isComplete = meta.complete
-  if (meta.totalCols !== state.totalCols) state.columns = buildSheetColumns(page)
+  if (meta.totalCols !== state.totalCols || !state.columns.length) state.columns = buildSheetColumns(page)
   state.totalCols = meta.totalCols
   state.rowHeights = structure?.rowHeights
   state.merges = (structure?.merge ?? page.merge).map(toGridSpan)
