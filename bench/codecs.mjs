@@ -5,13 +5,15 @@ import { fileURLToPath, pathToFileURL } from 'node:url'
 import { deflateSync } from 'node:zlib'
 import { unzlibSync } from 'fflate'
 import { build } from 'vite'
+import { oldDeck } from './cases/ppt.mjs'
 
 const repository = fileURLToPath(new URL('..', import.meta.url))
 const out = join(repository, '.cache/bench-codecs')
 const entry = Object.fromEntries(
-  ['codecs/binary/inflate', 'codecs/pictures/metafiles/vector', 'ppt/model/parser', 'ppt/test-presentation'].map(
-    path => [path.split('/').pop(), join(repository, `src/${path}.ts`)],
-  ),
+  ['codecs/binary/inflate', 'codecs/pictures/metafiles/vector', 'ppt/model/parser'].map(path => [
+    path.split('/').pop(),
+    join(repository, `src/${path}.ts`),
+  ]),
 )
 await build({
   configFile: false,
@@ -77,31 +79,11 @@ report(
   time(() => convertMetafileToSvg('image/emf', metafile)),
 )
 
-const { atom, container, drawing, presentation, shape, text, textBox, u8, u32 } = await load('test-presentation')
 const { parsePpt } = await load('parser')
-const photo = atom(0xf01d, [new Uint8Array(17), u8(255, 216), new Uint8Array(100_000)], { instance: 0x46a })
-/** @param {number} slide */
-const storeEntry = slide =>
-  atom(0xf007, [new Uint8Array(20), u32(photo.length, 1, slide * photo.length), new Uint8Array(4)], { version: 2 })
-/** @param {number} slide @param {number} id */
-const paragraph = (slide, id) => {
-  const words = `Slide ${slide} has ${id} points\r`.repeat(5)
-  return shape({ id, preset: 202, box: [id * 9, id * 9, 300, 100], children: textBox(text(words)) })
-}
-const slideNumbers = Array.from({ length: 100 }, (_, index) => index)
-const deck = presentation({
-  document: container(0x040b, container(0xf000, container(0xf001, slideNumbers.map(storeEntry)))),
-  pictures: Buffer.concat(slideNumbers.map(() => photo)),
-  slides: slideNumbers.map(slide => ({
-    children: drawing(
-      shape({ id: 99, preset: 75, box: [9, 9, 640, 480], properties: { 260: slide + 1 } }),
-      ...Array.from({ length: 30 }, (_, id) => paragraph(slide, id)),
-    ),
-  })),
-})
+const slides = oldDeck(200, 130)
 report(
-  `read an old presentation of 100 slides, ${(deck.length / 1e6).toFixed(0)} MB`,
-  time(() => parsePpt(deck)),
+  'read an old presentation of 200 slides, 10 MB',
+  time(() => parsePpt(slides)),
 )
 
 rmSync(out, { recursive: true })
