@@ -42,9 +42,9 @@ export const pictureElement = (
   return `<image id="${id}" xlink:href="${escapeXml(url)}" x="${n(x)}" y="${n(y)}" width="${n(width)}" height="${n(height)}" preserveAspectRatio="none"/>`
 }
 
-/** A box that says what is missing at its place. */
+/** A box that says what is missing at its place, without hiding what lies beneath. */
 export const missingBox = (width: number, height: number, fill: string, text: string) =>
-  `<rect width="${n(width)}" height="${n(height)}" fill="${fill}" stroke="#94a3b8" stroke-dasharray="4 3"/><text x="6" y="18" font-family="sans-serif" font-size="12" fill="#64748b">${text}</text>`
+  `<rect width="${n(width)}" height="${n(height)}" fill="${fill}" fill-opacity="0.5" stroke="#94a3b8" stroke-dasharray="4 3"/><text x="6" y="18" font-family="sans-serif" font-size="12" fill="#64748b">${text}</text>`
 
 /** Makes a picture lighter or darker, and stretches its tones about the middle. */
 const toneFilter = (context: SlideRenderContext, brightness: number, contrast: number) => {
