@@ -10,6 +10,7 @@ import type { MasterShapes, SharedDrawingContext } from './drawing-context'
 import { parseSlideExtras } from './extras'
 import { parseHeaderFooter, resolveHeaderFooter } from './headers-footers'
 import { bindShapeInteractions } from './interactions'
+import { numberOutline, type OutlineNumbers } from './list-numbers'
 import {
   type DocumentSettings,
   defaultColors,
@@ -27,6 +28,8 @@ import type { PptFill, PptHeadersFooters, PptShape, PptSlide, PptTextFrame } fro
 
 /** What all pages of a presentation share. */
 export interface PageSources {
+  /** What the document says of the numbered lists in the texts of all slides. */
+  outlineNumbers: OutlineNumbers
   settings: DocumentSettings
   persisted: PersistedRecords
   collector: ReturnType<typeof createExtrasCollector>
@@ -131,7 +134,7 @@ export const createPageReader = (sources: PageSources) => {
       ? new Map([...inheritedStyles, ...parseMasterTextStyles(children, inherited)])
       : inheritedStyles
     const context = { ...textContext, ...drawingContext, colors, masterStyles: textStyles }
-    const slideTexts = parseTextFrames(texts, context)
+    const slideTexts = numberOutline(parseTextFrames(texts, context), id, sources.outlineNumbers, bytes)
     const drawing = children.find(({ type }) => type === RT.PPDrawing)
     const shapes = drawing ? parseDrawing(drawing, { ...context, slideTexts, master: master?.shapes, inheritable }) : []
     bindShapeInteractions(children, bytes, shapes, extras, hyperlinkTargets, diagnostics, id)

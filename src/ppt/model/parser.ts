@@ -12,6 +12,7 @@ import { readDocumentProperties } from './document-properties'
 import { decryptPptStreams } from './encryption'
 import { parseDocumentExtras } from './extras'
 import { parseHeaderFooter } from './headers-footers'
+import { readOutlineNumbers } from './list-numbers'
 import { defaultColors, readDocumentSettings } from './page-settings'
 import { createPageReader } from './pages'
 import { createPersistedRecords, readPersistDirectory, readSlideLists } from './persist-directory'
@@ -122,6 +123,7 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
   const pages = createPageReader({
     settings,
     persisted,
+    outlineNumbers: readOutlineNumbers(children, records),
     collector,
     textContext,
     drawingContext: {

@@ -4,6 +4,7 @@ import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/pro
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 import { type DrawingContext, type MasterShapes, nested } from './drawing-context'
+import { numberShapeText } from './list-numbers'
 import { blockText, readShapeText, readShapeTextSize } from './shape-effects'
 import { type PropertyValues, pixels, propertyColor } from './shape-properties'
 import { parseTextFrames } from './text-frames'
@@ -148,5 +149,7 @@ export const textForShape = (
   record: PptRecord,
 ): PptTextFrame | undefined => {
   const frame = findText(properties, context, record)
-  return frame && Object.assign(frame, readBox(properties.values))
+  if (!frame) return undefined
+  const data = childrenOf(record, RT.OfficeArtClientData).flatMap(each => nested(each, context.records))
+  return { ...numberShapeText(frame, data, context.records), ...readBox(properties.values) }
 }

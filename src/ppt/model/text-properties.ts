@@ -70,6 +70,8 @@ export const readCF = (cursor: Cursor, context: PptTextContext) => {
   if (mask & characterFlagsMask) {
     const flags = cursor.u16()
     for (const [name, bit] of characterFlags) if (has(bit)) style[name] = ((flags >>> bit) & 1) === 1
+    const extension = (flags >>> 10) & 15
+    if (extension) style.extension = extension
   }
   for (const [idField, familyField, bit] of fontFields) {
     if (!has(bit)) continue

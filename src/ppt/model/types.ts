@@ -364,6 +364,8 @@ export interface PptCharacterStyle {
   language?: number
   alternateLanguage?: number
   hyperlink?: string
+  /** Which entry beside the text adds to it. */
+  extension?: number
   /** Never in a file; for callers of the renderer. */
   strike?: boolean
   letterSpacing?: number
@@ -395,8 +397,16 @@ export interface PptParagraphStyle {
   direction?: 'rtl' | 'ltr'
 }
 
+/** A numbered list: its scheme by number, and the number of its first paragraph. */
+export interface PptListNumber {
+  scheme: number
+  start: number
+}
+
 export interface PptBullet {
   text: string
+  /** Stands in place of the text. */
+  number?: PptListNumber
   /** Whether its own font, colour and size count; without a word they do. */
   useFont?: boolean
   useColor?: boolean

@@ -1,6 +1,7 @@
 // What readers see of a text, where the file leaves that to its program: symbols in any font, links that look like links,
 // small raised letters, bullets only where something follows them, and room for the text in shapes that aren't boxes.
 
+import { formatAutonumber } from '../../codecs/text/list-numbers'
 import { symbolCharacter } from '../../codecs/text/symbols'
 import type {
   PptCharacterStyle,
@@ -65,6 +66,40 @@ const shownSpacing = (style: PptParagraphStyle, fontSize: number): PptParagraphS
   }
 }
 
+/** The schemes of numbered lists that have a name in the newer format, by their number in the old one. */
+const numberSchemes =
+  'alphaLcPeriod alphaUcPeriod arabicParenR arabicPeriod romanLcParenBoth romanLcParenR romanLcPeriod romanUcPeriod alphaLcParenBoth alphaLcParenR alphaUcParenBoth alphaUcParenR arabicParenBoth arabicPlain romanUcParenBoth romanUcParenR'.split(
+    ' ',
+  )
+const chineseSchemes = new Set([17, 22, 27])
+const isCircled = (scheme: number) => scheme >= 18 && scheme <= 20
+
+const writeNumber = (scheme: number, number: number) => {
+  if (isCircled(scheme) && number <= 20) return String.fromCharCode(0x245f + number)
+  const name = chineseSchemes.has(scheme) ? 'ea1JpnChsDbPeriod' : (numberSchemes[scheme] ?? 'arabicPeriod')
+  return formatAutonumber(name, number).trim()
+}
+
+/** Counts the paragraphs of numbered lists, each level for itself, and gives them their numbers as bullets. */
+const numberLists = (paragraphs: readonly PptParagraph[]) => {
+  const counters: { scheme: number; start: number; number: number }[] = []
+  return paragraphs.map(paragraph => {
+    const { level, runs, style } = paragraph
+    // An empty line stands between the paragraphs of one list.
+    if (runs.every(({ text }) => !text)) return paragraph
+    const list = style.bulletEnabled === false ? undefined : style.bullet?.number
+    const counter: (typeof counters)[number] | undefined = counters[level]
+    counters.length = Math.min(counters.length, level + (list ? 1 : 0))
+    if (!list) return paragraph
+    const continues = counter?.scheme === list.scheme && counter.start === list.start
+    const number = continues ? counter.number + 1 : list.start
+    counters[level] = { ...list, number }
+    // Numbers take the font of their text, since that of the bullet may hold symbols.
+    const { fontFamily: _, fontId: __, ...bullet } = style.bullet!
+    return { ...paragraph, style: { ...style, bullet: { ...bullet, text: writeNumber(list.scheme, number) } } }
+  })
+}
+
 const shownParagraph = (paragraph: PptParagraph): PptParagraph => {
   const runs = paragraph.runs.map(shownRun)
   const style = shownSpacing(paragraph.style, finite(paragraph.runs[0]?.style.fontSize, defaultFontSize))
@@ -98,7 +133,7 @@ const shownParagraph = (paragraph: PptParagraph): PptParagraph => {
 /** The text of a shape that is drawn at this size. */
 export const shownText = (frame: PptTextFrame, { preset, source }: PptShape, width: number, height: number) => {
   const { margins } = frame
-  const [first, ...others] = frame.paragraphs.map(shownParagraph)
+  const [first, ...others] = numberLists(frame.paragraphs).map(shownParagraph)
   // Nothing stands before the first paragraph that it would have to keep away from.
   const paragraphs = first ? [{ ...first, style: { ...first.style, spaceBefore: 0 } }, ...others] : []
   const insets = textInsets(preset, width, height, source.properties)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chineseNumeral, formatAutonumber } from './autonumber'
+import { chineseNumeral, formatAutonumber } from './list-numbers'
 
 test.each([
   ['arabicPeriod', 3, '3. '],
