@@ -75,7 +75,8 @@ export const parseChartRange = (formula: string): ChartRange | undefined => {
 
 const readIndex = (text: string | undefined) => (/^\s*\+?\d+\s*$/.test(text ?? '') ? Number(text) : -1)
 
-const readPoints = (source: XmlElement) => {
+/** The texts of a list of points, by their numbers. */
+export const readPoints = (source: XmlElement) => {
   const points = elementsOf(source, 'pt')
     .map(point => [readIndex(point.attributes.idx), textOf(childOf(point, 'v'))] as const)
     .filter(([index]) => index >= 0 && index < maxPoints)

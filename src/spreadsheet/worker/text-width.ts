@@ -20,7 +20,7 @@ const estimateTextWidth = (text: string, points: number) => {
 }
 
 /** Escaped so that no name can say more than a name. */
-const quoteFamily = (name: string) => `"${name.replace(/["\\\x00-\x1f\x7f<>&]/g, '')}"`
+export const quoteFamily = (name: string) => `"${name.replace(/["\\\x00-\x1f\x7f<>&]/g, '')}"`
 
 const createCanvasMeasurer = () => {
   if (typeof OffscreenCanvas === 'undefined') return undefined

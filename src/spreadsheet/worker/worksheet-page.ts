@@ -166,7 +166,7 @@ const describeColumns = ({ columns }: Sheet, totalCols: number): ColumnDescripto
   }))
 
 /** Where each row or column begins: the answer adds up only once, however many objects are placed. */
-const createOffsets = (sizes: Sizes | undefined, defaultSize: number, count: number) => {
+export const createOffsets = (sizes: Sizes | undefined, defaultSize: number, count: number) => {
   const offsets = new Float64Array(count + 1)
   for (let index = 0; index < count; index++) {
     const own = typeof sizes === 'number' ? sizes : sizes?.[index]
@@ -177,7 +177,7 @@ const createOffsets = (sizes: Sizes | undefined, defaultSize: number, count: num
 }
 
 /** Answers where anchored objects lie. */
-const createPlacer = (columnOffset: (column: number) => number, rowOffset: (row: number) => number) => {
+export const createPlacer = (columnOffset: (column: number) => number, rowOffset: (row: number) => number) => {
   const place = ({ row, col, rowOff, colOff, rowShare = 0, colShare = 0 }: AnchorMarker) => ({
     left: columnOffset(col) + colOff / emuPerPixel + colShare * (columnOffset(col + 1) - columnOffset(col)),
     top: rowOffset(row) + rowOff / emuPerPixel + rowShare * (rowOffset(row + 1) - rowOffset(row)),

@@ -14,6 +14,8 @@ import { isStoredPicture, readStoredPicture, readStoreEntry } from '../../../cod
 import { type ShownPicture, toShownPicture } from '../../../codecs/pictures/shown-picture'
 import { dataUrlFromBytes } from '../../../codecs/text/base64'
 import type { AnchorMarker, AnchorPart, DrawingAnchor, DrawingPicture } from '../sheet'
+import { joinBytes, type RecordCursor, recordTypes, toContinue } from './records'
+import { passTextBox } from './strings'
 
 const recordLimits = { maxDepth: 64, maxRecords: 500_000 }
 
@@ -23,7 +25,7 @@ const readArt = (bytes: Uint8Array) =>
 
 // --- Shapes ---
 
-export interface OfficeArtShape {
+interface OfficeArtShape {
   anchor: DrawingAnchor
   /** Its picture's place in the store, from 1. */
   blipId?: number
@@ -68,7 +70,7 @@ const placeInGroup = ({ anchor, space }: Group, box: AnchorPart): DrawingAnchor 
 }
 
 /** Every shape of a sheet's drawing, in the order of the file. */
-export const readShapes = (bytes: Uint8Array): OfficeArtShape[] => {
+const readShapes = (bytes: Uint8Array): OfficeArtShape[] => {
   const reader = new BinaryReader(bytes)
   const shapes: OfficeArtShape[] = []
   const anchorOf = (shape: PptRecord, group: Group | undefined): DrawingAnchor => {
@@ -166,7 +168,7 @@ const hasExtent = ({ from, to }: DrawingAnchor) => {
 }
 
 /** The pictures among the shapes of a sheet. */
-export const readPictures = (shapes: readonly OfficeArtShape[], pictureAt: PictureStore) => {
+const readPictures = (shapes: readonly OfficeArtShape[], pictureAt: PictureStore) => {
   const pictures: DrawingPicture[] = []
   for (const { blipId, isHidden, anchor } of shapes) {
     const picture = blipId && !isHidden && hasExtent(anchor) ? pictureAt(blipId) : undefined
@@ -176,9 +178,52 @@ export const readPictures = (shapes: readonly OfficeArtShape[], pictureAt: Pictu
 }
 
 /** A bitmap that programs before 1997 put into the sheet itself, behind the record of its object. */
-export const readImData = (stream: BinaryReader, object: number, start: number, end: number) => {
+const readImData = (stream: BinaryReader, object: number, start: number, end: number) => {
   const bitmap = 9
   if (stream.u16(start) !== bitmap) return undefined
   const picture = convertPicture(() => toShownPicture(stream.slice(start + 8, end - start - 8), 'image/dib'))
   return picture && { ...picture, anchor: readClientAnchor(stream, object + 8) }
+}
+
+// --- A sheet's drawing ---
+
+const { MsoDrawing, Obj, TxO, ImData } = recordTypes
+export const drawingTypes = new Set<number>([MsoDrawing, Obj, TxO, ImData])
+
+/** What the sheet says of a shape: 5 is a chart, 8 a picture. */
+export interface SheetObject {
+  type: number
+  id: number
+  anchor: DrawingAnchor
+}
+
+/** Gathers what the records of a sheet, in their order, say about its drawing. */
+export const createDrawingCollector = () => {
+  const pieces: Uint8Array[] = []
+  const pictures: DrawingPicture[] = []
+  const objects: SheetObject[] = []
+  /** Where the last object's record is. */
+  let object = 0
+  return {
+    /** Takes the record at the cursor, with those that continue it. */
+    add(cursor: RecordCursor) {
+      const { stream, type, start, end } = cursor
+      if (type === TxO) passTextBox(cursor)
+      else if (type === Obj) {
+        object = start
+        objects.push({ type: stream.u16(start + 4), id: stream.u16(start + 6), anchor: {} })
+      } else if (type === ImData) {
+        const picture = readImData(stream, object, start, end)
+        if (picture) pictures.push({ id: `xls-imdata-${pictures.length + 1}`, ...picture })
+      } else pieces.push(stream.slice(start, end - start))
+      // What the drawing has no room for in its own records goes on behind those of its objects.
+      while (toContinue(cursor)) pieces.push(stream.slice(cursor.start, cursor.end - cursor.start))
+    },
+    /** The objects of the sheet, each with the place of its shape. */
+    readObjects() {
+      const shapes = readShapes(joinBytes(pieces)).filter(({ hasClientData }) => hasClientData)
+      return objects.map((found, index) => ({ ...found, anchor: shapes[index]?.anchor ?? {} }))
+    },
+    readPictures: (pictureAt: PictureStore) => [...readPictures(readShapes(joinBytes(pieces)), pictureAt), ...pictures],
+  }
 }

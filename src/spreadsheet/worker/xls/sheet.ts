@@ -2,20 +2,11 @@
 // asked for.
 import type { BinaryReader } from '../../../codecs/binary/binary'
 import { repairMerges } from '../merges'
-import {
-  type CellRange,
-  type ColumnRecord,
-  createMemoryRows,
-  type DrawingPicture,
-  type RowStore,
-  type Sheet,
-  type SheetRow,
-} from '../sheet'
+import { type CellRange, type ColumnRecord, createMemoryRows, type RowStore, type Sheet, type SheetRow } from '../sheet'
 import { rowHeightToPixels, windowSize } from '../worksheet-part'
 import { type CellContext, cellTypes, createCellReader } from './cells'
-import { type PictureStore, readImData, readPictures, readShapes } from './drawings'
-import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
-import { passTextBox } from './strings'
+import { createDrawingCollector, drawingTypes, type PictureStore } from './drawings'
+import { createCursor, type RecordCursor, recordTypes, toNextRecord } from './records'
 
 const [rowLimit, columnLimit] = [65536, 256]
 
@@ -72,17 +63,12 @@ const readMerges = (stream: BinaryReader, start: number, end: number) => {
   return merges
 }
 
-const { MsoDrawing, Obj, TxO, ImData } = recordTypes
-const drawingTypes = new Set<number>([MsoDrawing, Obj, TxO, ImData])
 const [rowHasStyle, rowIsHidden] = [0x80, 0x20]
 
 /** Finds everything that the records of a sheet say, from the one that begins it. */
 const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContext) => {
   const found = {
-    /** The bytes of all its drawing records. */
-    drawing: [] as Uint8Array[],
-    /** Objects of the oldest kind, with their picture. */
-    pictures: [] as DrawingPicture[],
+    drawing: createDrawingCollector(),
     range: undefined as CellRange | undefined,
     columns: [] as (ColumnRecord | undefined)[],
     merges: [] as CellRange[],
@@ -126,19 +112,6 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
     found.columnCount = Math.max(found.columnCount, Math.min(column + 1, columnLimit))
   }
 
-  const addDrawing = (cursor: RecordCursor) => {
-    const { type, start, end } = cursor
-    if (type === TxO) passTextBox(cursor)
-    else if (type === Obj) object = start
-    else if (type === ImData) {
-      const picture = readImData(stream, object, start, end)
-      if (picture) found.pictures.push({ id: `xls-imdata-${found.pictures.length + 1}`, ...picture })
-    } else found.drawing.push(stream.slice(start, end - start))
-    // What the drawing has no room for in its own records goes on behind those of its objects.
-    while (toContinue(cursor)) found.drawing.push(stream.slice(cursor.start, cursor.end - cursor.start))
-  }
-  let object = 0
-
   const cursor = createCursor(stream, offset)
   // Charts in a sheet have records like those of cells, between a beginning and an end of their own.
   for (let depth = 0; toNextRecord(cursor); ) {
@@ -152,7 +125,7 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
     else if (cellTypes.has(type)) addCells(cursor)
     else if (type === recordTypes.Row) addRow(start)
     else if (type === recordTypes.ColInfo) addColumns(start)
-    else if (drawingTypes.has(type)) addDrawing(cursor)
+    else if (drawingTypes.has(type)) found.drawing.add(cursor)
     else if (type === recordTypes.MergeCells) found.merges.push(...readMerges(stream, start, end))
     else if (type === recordTypes.Dimensions) found.range = readRange(stream, start)
     else if (type === recordTypes.DefaultRowHeight) {
@@ -241,11 +214,15 @@ export const readXlsSheet = (
   }
   const found = walkSheet(stream, offset, context)
   const { range, columns, defaultHeight } = found
+  const pictures = found.drawing.readPictures(pictureAt)
   const { merges, issue } = repairMerges(found.merges, range)
   if (issue) console.warn(`[paxel] Recovered a workbook with invalid merge metadata: ${issue}`)
   const readRows = createRowReader(stream, found, context)
   const own = found.heightCount ? found.heights.slice(0, found.heightCount) : undefined
-  const rowCount = Math.max(range ? range.e.r + 1 : 0, found.rowCount)
+  const lastRows = [range, ...merges]
+    .map(area => area?.e.r ?? -1)
+    .concat(pictures.map(({ anchor }) => anchor.to?.row ?? 0))
+  const rowCount = lastRows.reduce((count, row) => Math.max(count, row + 1), found.rowCount)
 
   let rows: RowStore
   if (found.cells.size <= memorySize) {
@@ -264,6 +241,5 @@ export const readXlsSheet = (
       heights: () => heights,
     }
   }
-  const pictures = [...readPictures(readShapes(joinBytes(found.drawing)), pictureAt), ...found.pictures]
   return { ...empty, rows, range, columns, merges, pictures, ...(found.hidesGridLines && { hidesGridLines: true }) }
 }
