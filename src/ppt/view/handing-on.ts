@@ -2,9 +2,8 @@
 // the visible part, so every copy draws the slides anew, from the file.
 
 import { PptError } from '../../codecs/binary/errors'
-import { type ExportAdapter, type ThumbnailAdapter, waitForPaint } from '../../viewer'
+import { type ExportAdapter, printPageCss, type ThumbnailAdapter, waitForPaint } from '../../viewer'
 import type { PptRuntime } from './runtime'
-import { printStyle } from './style'
 
 const pictureScale = 1.5
 /** After so many slides the page may paint. */
@@ -12,6 +11,8 @@ const slidesAtOnce = 4
 
 export interface SlidePictureSource {
   bytes: ArrayBuffer
+  /** Of every slide. */
+  size: { width: number; height: number }
   view: Window
   /** Makes a runtime for one copy. */
   createRuntime(): Promise<PptRuntime>
@@ -57,16 +58,16 @@ const toPng = (canvas: HTMLCanvasElement) =>
   )
 
 export const createPptExportAdapter = (source: SlidePictureSource, pages: Element[]): ExportAdapter => ({
-  // The pictures need no more styles than paper does.
   includeDocumentStyles: false,
-  printStyle,
+  printStyle: printPageCss({ selector: '.ppt-binary-page', ...source.size }),
   beforeSnapshot: () => waitForPaint(source.view),
   getPrintMaskPages: () => pages,
   async toHtml({ createUrl }) {
     const urls = await drawSlides(source, async canvas => createUrl(await toPng(canvas)))
+    const style = `max-width:${source.size.width}px;margin:0 auto 18px`
     const slides = urls.map(
       (url, index) =>
-        `<section class="ppt-binary-page" data-viewer-print-page-index="${index}"><img src="${url}" alt="Slide ${index + 1}"></section>`,
+        `<section class="ppt-binary-page" data-viewer-print-page-index="${index}" style="${style}"><img src="${url}" alt="Slide ${index + 1}" style="display:block;width:100%"></section>`,
     )
     return `<div class="ppt-binary-shell"><div class="ppt-binary-slides">${slides.join('')}</div></div>`
   },

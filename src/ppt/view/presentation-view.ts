@@ -111,6 +111,7 @@ export const renderBinaryPresentation = async (
     registerZoomProvider(shell, zoom.provider)
     const source: SlidePictureSource = {
       bytes,
+      size: { width: mount.document.width, height: mount.document.height },
       view,
       createRuntime: () => createRuntime(section, base, { worker: false, cache: false }),
       checkWanted,
@@ -136,12 +137,10 @@ export const renderBinaryPresentation = async (
   } catch (error) {
     await unmount()
     if (signal?.aborted) checkWanted()
+    if (!(error instanceof PptError)) throw error
     // Readers can do nothing about a worker that is served wrongly, but whoever serves it can.
-    const isServedWrongly = error instanceof PptError && error.code === 'WORKER_ERROR'
-    const hint = ['parseFailed', 'assetHint'] as const
-    throw isServedWrongly
-      ? attachErrorMessage(error, hint.map(name => translate(`presentation.ppt.error.${name}`)).join(' '))
-      : error
+    const reason = error.code === 'WORKER_ERROR' ? translate('presentation.ppt.error.assetHint') : error.message
+    throw attachErrorMessage(error, `${translate('presentation.ppt.error.parseFailed')} ${reason}`)
   } finally {
     signal?.removeEventListener('abort', abort)
   }

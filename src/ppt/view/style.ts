@@ -69,19 +69,3 @@ ${shell}[aria-busy="true"] .ppt-binary-mount { height: 0; overflow: hidden; visi
   .ppt-binary-slides { gap: 14px; }
 }
 `
-
-/** Every slide as wide as the paper, on a page of its own. */
-export const printStyle = `
-${shell} { min-width: 0 !important; padding: 0 !important; background: #fff !important; }
-.ppt-binary-loading { display: none !important; }
-.ppt-binary-slides { display: block !important; width: 100% !important; }
-.ppt-binary-page {
-  width: 100% !important;
-  height: auto !important;
-  margin: 0 auto !important;
-  box-shadow: none !important;
-  break-after: page !important;
-}
-.ppt-binary-page:last-child { break-after: auto !important; }
-.ppt-binary-page > img { display: block !important; width: 100% !important; height: auto !important; }
-`
