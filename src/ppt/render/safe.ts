@@ -15,7 +15,9 @@ export const finite = (value: unknown, fallback = 0) =>
 /** A length, place or share in markup: four decimals at most. */
 export const n = (value: unknown) => {
   const number = finite(value)
-  return String(finite(Math.round(number * 10_000) / 10_000, number))
+  const scaled = Math.round(number * 10_000)
+  // Larger numbers have no decimals to lose, and would only gain false ones.
+  return String(Number.isSafeInteger(scaled) ? scaled / 10_000 : number)
 }
 
 /** A number of a `transform`, where rounding would add up from group to group. */
