@@ -52,7 +52,8 @@ export const readListNumbers = ({ dataOffset, end }: PptRecord, bytes: Uint8Arra
     if (take(4) & characterExtension) take(4)
     const languages = take(4)
     for (const [bit, size] of languageFields) if (languages & bit) take(size)
-    if (languages & smartTags) at += take(4) * 4
+    const tagCount = languages & smartTags ? take(4) : 0
+    at += tagCount * 4
   }
   return numbers
 }

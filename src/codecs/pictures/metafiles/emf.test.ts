@@ -236,3 +236,20 @@ test('gives nothing for other data and for empty drawings', () => {
   expect(convertMetafileToSvg('image/png', emf([rectangle]))).toBeNull()
   expect(convertMetafileToSvg('image/emf', new Uint8Array())).toBeNull()
 })
+
+test('a picture has the margins of its frame, where the frame holds the drawing', () => {
+  const viewBox = (frame: number[]) => {
+    const bytes = convert([rectangle], { box: [10, 10, 40, 30], frame })?.bytes
+    return /viewBox="(.*?)"/.exec(new TextDecoder().decode(bytes))?.[1]
+  }
+  expect(viewBox([0, 0, 2500, 1250])).toBe('0 0 100 50')
+  expect(viewBox([500, 0, 2500, 1250])).toBe('10 10 30 20')
+  expect(viewBox([0, 0, 0, 0])).toBe('10 10 30 20')
+})
+
+test('a picture that draws nothing is none, unless it may be empty and hides nothing', () => {
+  const unknown = emfRecord(9999)
+  expect(convert([emfEnd])).toBeNull()
+  expect(convert([emfEnd], {}, { allowsBlank: true })?.width).toBe(100)
+  expect(convert([unknown, emfEnd], {}, { allowsBlank: true })).toBeNull()
+})

@@ -48,9 +48,13 @@ export const emfRecord = (type: number, ...parameters: (number | Uint8Array)[]) 
   )
 }
 
-/** An EMF with the bounds 0, 0, 100, 50 unless told otherwise. */
-export const emf = (records: Uint8Array[], { box = [0, 0, 100, 50], handles = 8 } = {}) => {
-  const header = emfRecord(1, ...box, ...new Array(8).fill(0), handles, ...new Array(7).fill(0))
+/**
+ * An EMF with the bounds 0, 0, 100, 50 unless told otherwise. A frame is in hundredths of a millimetre, of which a device
+ * unit has 25.
+ */
+export const emf = (records: Uint8Array[], { box = [0, 0, 100, 50], frame = [0, 0, 0, 0], handles = 8 } = {}) => {
+  const device = [1000, 1000, 250, 250]
+  const header = emfRecord(1, ...box, ...frame, ...new Array(4).fill(0), handles, ...new Array(3).fill(0), ...device)
   return concat([header, ...records])
 }
 
