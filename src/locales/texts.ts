@@ -336,6 +336,18 @@ export const texts = {
     'このページは破損しているため表示できません。',
     'Diese Seite ist beschädigt und kann nicht angezeigt werden.',
   ],
+  'pdf.error.pageCut': [
+    'This page holds more than can be shown.',
+    '此页包含的内容过多，无法全部显示。',
+    'このページの内容は多すぎるため、一部のみ表示しています。',
+    'Diese Seite enthält mehr, als gezeigt werden kann.',
+  ],
+  'pdf.error.pagesMissing': [
+    'The pages after this one can’t be shown.',
+    '此页之后的页面无法显示。',
+    'このページより後のページは表示できません。',
+    'Die Seiten nach dieser können nicht angezeigt werden.',
+  ],
   'pdf.error.passwordNeeded': [
     'This PDF is protected by a password and can’t be shown here.',
     '此 PDF 受密码保护，无法在此显示。',

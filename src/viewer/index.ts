@@ -97,7 +97,7 @@ export {
   queryDarkScheme,
   watchEffectiveTheme,
 } from './surface/theme'
-export { createTimeLimit, createTooLongError } from './time-limit'
+export { createTimeLimit, withinTimeLimit } from './time-limit'
 export {
   computeFitScale,
   findZoomProvider,

@@ -2,14 +2,9 @@
 
 import { type LocaleOptions, translate } from '../locales'
 import { mergeAbortSignals } from './load-requests'
-import { attachErrorMessage } from './surface/error-text'
 
 /** Seconds. Sound documents show something in a tenth of them, on old phones too. */
 const longestWait = 50
-
-/** What the reader is told of a document that was given up. */
-export const createTooLongError = (options?: LocaleOptions) =>
-  attachErrorMessage(new Error('The document takes too long to open.'), translate(options, 'error.tooLong')) as Error
 
 /**
  * Calls back once when nothing was heard for too long. Counts seconds one by one: while a phone sleeps, the document that
@@ -49,7 +44,7 @@ export const withinTimeLimit = async <Value>({ work, release, signal, options }:
   const working = work(mergeAbortSignals(abort, [signal]))
   return new Promise<Value>((resolve, reject) => {
     let isOver = false
-    const giveUp = () => reject(createTooLongError(options))
+    const giveUp = () => reject(new Error(translate(options, 'error.tooLong')))
     const limit = createTimeLimit(() => {
       isOver = true
       abort.abort()

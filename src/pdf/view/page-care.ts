@@ -10,6 +10,14 @@ import { findDamagedFonts } from './kit/load-pdf'
 /** Of a longer document the kit gets a page only when it comes into view. */
 const mostEagerPages = 5000
 
+const mostOrderedTexts = 5000
+
+interface TextOrder {
+  /** The texts come one by one after this. */
+  setTextMapping(texts: HTMLElement[]): void
+  enable(): void
+}
+
 interface PageCareSettings {
   kit: KitViewer
   fonts: PageFonts
@@ -82,6 +90,24 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
     if (families.length) console.warn(`[paxel] ${repairAdvice}`, families)
   }
 
+  /**
+   * The kit puts all texts in order to find the ones that belong to a note, and measures each some thirty times for it.
+   * Where there are thousands, notes do without.
+   */
+  const ordered = new WeakSet<TextOrder>()
+  eventBus.on('pagerender', ({ source }: { source: { _accessibilityManager?: TextOrder } }) => {
+    const order = source._accessibilityManager
+    if (!order || ordered.has(order)) return
+    ordered.add(order)
+    const { setTextMapping, enable } = order
+    let texts: HTMLElement[] = []
+    order.setTextMapping = given => setTextMapping.call(order, (texts = given))
+    order.enable = () => {
+      if (texts.length > mostOrderedTexts) setTextMapping.call(order, [])
+      enable.call(order)
+    }
+  })
+
   eventBus.on('pagesinit', () => {
     namePages()
     void preparePage(getFirstPage())
@@ -89,7 +115,11 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
   eventBus.on('pagesloaded', () => void prepareMissingPages())
   eventBus.on('pagerendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
     const element: HTMLElement | undefined = viewer.getPageView(pageNumber - 1)?.div
-    if (error) element?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable'))
+    const canvas = element?.querySelector('canvas')
+    // Of a page that is a thousand times as long as wide no picture remains.
+    if (error || !canvas?.width || !canvas.height) {
+      element?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable'))
+    }
     void completePage(pageNumber)
   })
   eventBus.on('textlayerrendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
@@ -99,6 +129,11 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
   if (advisesRepair) eventBus.on('textlayerrendered', adviseRepair)
 
   return {
+    /** Says on a page that there would be more of it, or of the document. */
+    markCut(number: number, text: 'pdf.error.pageCut' | 'pdf.error.pagesMissing' = 'pdf.error.pageCut') {
+      const element: HTMLElement | undefined = viewer.getPageView(number - 1)?.div
+      element?.setAttribute('data-pdf-cut', translate(text))
+    },
     /** Whether no page will change its size any more. */
     hasAllSizes: () => hasAllSizes,
   }

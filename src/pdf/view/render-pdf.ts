@@ -15,6 +15,7 @@ import {
   unregisterZoomProvider,
   waitForPaint,
   watchEffectiveTheme,
+  withinTimeLimit,
 } from '../../viewer'
 import { createPdfBoxLayer } from './controls/box-layer'
 import { createPdfControls, isCompact } from './controls/controls'
@@ -87,6 +88,7 @@ export const renderPdfDocument = async (
   const initialViewState = section.initialViewState ?? options.initialViewState
   const { identityFontRepair = true } = section
   const source = describePdfSource(bytes, context, section)
+  const readsLocally = source !== undefined && !('url' in source)
   const hasNavigation = section.navigation !== false
   const assets = resolvePdfAssetUrls(section, resolveAssetBase(page))
 
@@ -209,7 +211,7 @@ export const renderPdfDocument = async (
     translate,
     getDocument,
     getFirstPage: () => Math.min(layout.firstPage(initialViewState), state.pageCount),
-    readsLocally: source !== undefined && !('url' in source),
+    readsLocally,
     advisesRepair: identityFontRepair === true,
   })
 
@@ -230,14 +232,16 @@ export const renderPdfDocument = async (
       if (document === getDocument()) console.warn('PDF 大纲读取失败', error)
     }
   }
-  const load = async () => {
+  const lost = new Set<string>()
+  const load = async (wanted: AbortSignal) => {
     if (!source) throw new Error(translate('pdf.error.missingSource'))
-    const next = await loadPdfDocument({
+    const next: LoadedPdf | undefined = await loadPdfDocument({
       source,
       assets,
       repairFonts: typeof identityFontRepair === 'function' ? identityFontRepair : undefined,
+      watch: { lost, onCut: page => pageCare.markCut(page), onLost: () => next && loaded === next && reopen() },
       view,
-      signal,
+      signal: wanted,
     })
     if (!next) return
     loaded = next
@@ -245,21 +249,46 @@ export const renderPdfDocument = async (
     state.pageCount = document.numPages
     context.registerExportAdapter(createPdfExportAdapter({ ...pictures, pages: elements.pages, translate }))
     if (hasNavigation) void readOutline(document)
+    const pagesStand = new Promise<unknown>(resolve => {
+      eventBus.on('pagesinit', resolve)
+      signal.addEventListener('abort', resolve)
+    })
     kit.setDocument(document)
     controls.refreshPdfChrome()
+    await pagesStand
+    if (next.missingPages) pageCare.markCut(document.numPages, 'pdf.error.pagesMissing')
+  }
+  const letGo = () => {
+    const { resource } = loaded ?? {}
+    loaded = undefined
+    kit.setDocument(null)
+    void destroyPdfResource(resource, view)
   }
   const fail = (error: unknown) => {
     if (signal.aborted) return
-    void destroyPdfResource(loaded?.resource, view)
-    loaded = undefined
+    letGo()
     state.status = 'error'
     state.errorText = readableLoadError(error, translate)
     search.end()
     controls.refreshPdfChrome()
   }
 
+  const open = () => {
+    // How long a sound document takes to come over a network, nobody knows.
+    const opening = readsLocally ? withinTimeLimit({ work: load, release() {}, signal, options }) : load(signal)
+    opening.catch(fail)
+  }
+  /** Another worker reads the document, and the reader stays where they are. */
+  const reopen = () => {
+    const place = layout.viewStateProvider.getState()
+    letGo()
+    state.status = 'loading'
+    void layout.viewStateProvider.applyState(place)
+    open()
+  }
+
   controls.refreshPdfChrome()
-  load().catch(fail)
+  open()
 
   return {
     $el: shell,

@@ -77,6 +77,18 @@ const shellStyle = `
   color: #607282;
   text-align: center;
 }
+.pdf-shell .page[data-pdf-cut]::after {
+  content: attr(data-pdf-cut);
+  position: absolute;
+  right: 0;
+  bottom: 0;
+  left: 0;
+  padding: 4px 8px;
+  background: #ffffff;
+  color: #607282;
+  font-size: 12px;
+  text-align: center;
+}
 @supports not (overflow: clip) {
   .pdf-shell .textLayer { overflow: hidden; }
 }

@@ -2,15 +2,19 @@ import type { IdentityFontRepair } from '../../../viewer'
 import { collectIdentityFontFamilies, isSuspiciousText } from '../fonts/identity-fonts'
 import { readPdfText } from '../fonts/page-fonts'
 import type { PDFDocumentProxy } from './kit'
+import { limitPages, type PageWatch } from './limited-pages'
 import { destroyPdfResource, type OpenRequest, openPdfResource, type PdfResource } from './pdf-resource'
 
 export interface LoadedPdf {
   resource: PdfResource
   document: PDFDocumentProxy
+  /** How many pages at the end are left out. */
+  missingPages: number
 }
 
 interface LoadRequest extends OpenRequest {
   repairFonts?: IdentityFontRepair
+  watch: PageWatch
 }
 
 const open = async (request: LoadRequest): Promise<LoadedPdf | undefined> => {
@@ -18,9 +22,10 @@ const open = async (request: LoadRequest): Promise<LoadedPdf | undefined> => {
   if (!resource) return undefined
   try {
     const document = await resource.task.promise
+    const missingPages = limitPages(document, request.watch)
     // The kit waits for ever for a first page that can't be read; here it is an error.
     await document.getPage(1)
-    return { resource, document }
+    return { resource, document, missingPages }
   } catch (error) {
     await destroyPdfResource(resource, request.view)
     throw error

@@ -44,6 +44,9 @@ export interface OpenRequest {
  */
 const largestPictureBytes = 2 ** 27
 
+/** Pixels of a picture that is drawn at all: a plan as large as a table, scanned finely. */
+const largestPicture = 2 ** 28
+
 /** A larger file is read piece by piece. A smaller one is sooner there at once. */
 const largestWholeFile = 2 ** 24
 
@@ -73,6 +76,7 @@ const startLoading = async ({ source, assets }: OpenRequest, worker?: PDFWorker)
     enableXfa: true,
     isEvalSupported: false,
     canvasMaxAreaInBytes: largestPictureBytes,
+    maxImageSize: largestPicture,
   })
   return { resource: { task, worker }, opened: Promise.race([task.promise, failure]) }
 }
