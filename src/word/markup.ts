@@ -34,7 +34,10 @@ const mostLetters = 40_000_000
 /** Where a portion may end without anybody seeing it. */
 const endsBlock = /(?:<\/(?:p|div|h[1-6]|pre|blockquote|li|[uod]l|d[dt]|t[drh]|tbody|table|section)|<br)>\s*$/
 
-/** A text that never ends is cut all the same, and goes on in a new line. */
+/** Elements that hold such blocks. */
+const holdsBlocks = /^(?:div|blockquote|li|[uod]l|dd|t[drh]|thead|tbody|table|section|center)$/
+
+/** A text that never ends is cut all the same, and goes on in a paragraph of its own: each is laid out as a whole. */
 const patience = 50_000
 
 /** Puts pieces together. What is open at the end of a portion is closed there, and goes on in the next one. */
@@ -51,9 +54,9 @@ export function* joinPieces(pieces: Iterable<MarkupPiece>, sizes: PortionSizes):
     const isGood = html.length >= size && endsBlock.test(html.slice(-20))
     if (!isGood && html.length < size + patience) continue
     yield html + [...open].reverse().map(endOf).join('')
-    const restOf = (tag: OpenTag, index: number) =>
-      startOf(tag, ` ${restAttribute}="${isGood || index < open.length - 1 ? '' : 'line'}"`)
-    html = open.map(restOf).join('')
+    const text = open.findIndex(({ tag }) => !holdsBlocks.test(tag))
+    const kept = isGood ? open.length : text < 0 ? open.length - 1 : text
+    html = open.map((tag, index) => startOf(tag, index < kept ? ` ${restAttribute}=""` : '')).join('')
     size = html.length + sizes.next
   }
   yield html

@@ -1,18 +1,15 @@
 // Cuts the text of a Word 97–2003 document into paragraphs, and these into text that looks alike.
 
+import type { ParagraphBlock } from './document'
 import type { StoryKind } from './file-information'
 import type { Formats, ParagraphFormat } from './formats'
 import { type CharacterRun, firstAfter, type ParagraphRun } from './formatting-pages'
+import { nextId } from './identifiers'
+import { buildInlines, type PictureResolver, type TextSegment } from './inlines'
 import type { SinglePropertyModifier } from './modifiers'
 import { SpecialCharacters } from './piece-table'
 import type { ParagraphState } from './properties'
-
-/** A part of the text that stands by itself. */
-export interface Story {
-  kind: StoryKind
-  cpStart: number
-  cpEnd: number
-}
+import { isBlank, isTextBox, type Story } from './stories'
 
 /** A paragraph whose contents are still to be read. */
 export interface ParagraphRecord {
@@ -28,7 +25,7 @@ export interface ParagraphRecord {
 
 const noProperties: SinglePropertyModifier[] = []
 
-const { paragraph, cellMark, pageBreak } = SpecialCharacters
+const { paragraph, cellMark, pageBreak, textBoxPlaceholder } = SpecialCharacters
 const possibleEnds = new RegExp(`[${paragraph}${cellMark}${pageBreak}]`, 'g')
 
 const runIndexAt = (runs: CharacterRun[], cp: number) => firstAfter(runs, cp, run => run.cpEnd)
@@ -54,23 +51,28 @@ const endOfParagraph = (text: string, start: number, limit: number, runs: Paragr
   return start + rest.length
 }
 
-/** The paragraphs of a story. Each looks as the run says that holds its last character. */
+/** Empty lines show, but for those in text boxes and those that only hold drawings. Cells keep their place in any case. */
+const isLeftOut = (content: string, { kind }: Story) =>
+  isBlank(content) && (isTextBox(kind) || content.includes(textBoxPlaceholder))
+
+/** The paragraphs of a story that show. Each looks as the run says that holds its last character. */
 export const readParagraphs = (story: Story, text: string, runs: ParagraphRun[], formats: Formats) => {
   const paragraphs: ParagraphRecord[] = []
-  for (let cpStart = story.cpStart; cpStart < story.cpEnd; ) {
-    const cpEnd = endOfParagraph(text, cpStart, story.cpEnd, runs)
+  for (let cpStart = story.cpStart, cpEnd = cpStart; cpStart < story.cpEnd; cpStart = cpEnd) {
+    cpEnd = endOfParagraph(text, cpStart, story.cpEnd, runs)
     const last = text[cpEnd - 1]
     const run = runAt(runs, cpEnd - 1)
     const format = formats.paragraphOf(run?.styleId ?? 0, run?.properties ?? noProperties)
+    const isInTable = last === cellMark || format.paraState.inTable
+    if (!isInTable && isLeftOut(text.slice(cpStart, cpEnd), story)) continue
     const terminator = last === paragraph || last === cellMark ? last : ''
     paragraphs.push({ cpStart, cpEnd, terminator, storyKind: story.kind, format, paraState: format.paraState })
-    cpStart = cpEnd
   }
   return paragraphs
 }
 
 /** Text with the formatting that was set by hand. */
-export function* formattedText(text: string, cpStart: number, cpEnd: number, runs: CharacterRun[]) {
+function* formattedText(text: string, cpStart: number, cpEnd: number, runs: CharacterRun[]) {
   let index = runIndexAt(runs, cpStart)
   for (let cp = cpStart; cp < cpEnd; ) {
     const run = runs[index]
@@ -81,3 +83,29 @@ export function* formattedText(text: string, cpStart: number, cpEnd: number, run
     cp = end
   }
 }
+
+/** Reads the contents of paragraphs. */
+export const createParagraphReader =
+  (text: string, runs: CharacterRun[], formats: Formats, resolvePicture: PictureResolver) =>
+  ({ cpStart, cpEnd, terminator, storyKind, paraState, format }: ParagraphRecord): ParagraphBlock => {
+    const { styleId, styleName } = format
+    const stateOf = isTextBox(storyKind) ? formats.boxedCharactersOf : formats.charactersOf
+    function* read(from: number, to: number): Generator<TextSegment> {
+      for (const run of formattedText(text, from, to, runs)) {
+        yield { text: run.text, state: stateOf(styleId, run.properties) }
+      }
+    }
+    const contentEnd = cpEnd - terminator.length
+    const [mark] = read(contentEnd, cpEnd)
+    return {
+      type: 'paragraph',
+      id: nextId('para'),
+      styleId,
+      styleName,
+      paraState,
+      inlines: buildInlines(read(cpStart, contentEnd), resolvePicture),
+      text: text.slice(cpStart, contentEnd).split(textBoxPlaceholder).join(''),
+      ...(mark && { paragraphMark: mark.state }),
+      storyKind,
+    }
+  }

@@ -1,65 +1,33 @@
 // Reads Word 97–2003 documents (MS-DOC) into plain records.
 
 import type { BinaryInput } from '../../codecs/binary/binary'
-import { openWordCompoundFile } from '../../codecs/packages/tolerant-compound-file'
 import type { Block, ParagraphBlock, ReaderWarning, WordBinaryDocument } from './document'
-import { UnreadableDocumentError } from './errors'
-import { type FileInformationBlock, readFileInformationBlock, readStructure, storyKinds } from './file-information'
-import { readFontTable } from './font-table'
+import { type FileInformationBlock, readStructure } from './file-information'
+import { type FontEntry, readFontTable } from './font-table'
 import { createFormats } from './formats'
 import { readCharacterRuns, readParagraphRuns } from './formatting-pages'
+import { recoverHtmlWordDocument } from './html-recovery'
 import { nextId } from './identifiers'
-import { buildInlines } from './inlines'
 import { createAssets } from './objects'
-import { formattedText, type ParagraphRecord, readParagraphs, type Story } from './paragraph'
+import { createParagraphReader, readParagraphs } from './paragraph'
 import type { WordBinaryParseOptions } from './pictures'
-import { readDocumentText, SpecialCharacters } from './piece-table'
-import { readStyleSheet } from './style-sheet'
+import { readDocumentText } from './piece-table'
+import { shownStories } from './stories'
+import { openMainStream, openStreams } from './streams'
+import { readStyleSheet, type StyleDefinition } from './style-sheet'
 import { assembleBlocks, repairTableRows } from './tables'
 
-const WORD_97 = 0xa5ec
-
-/** The streams of a document, once it is clear that we can read them. */
-const openStreams = (input: BinaryInput) => {
-  const file = openWordCompoundFile(input)
-  const warnings: ReaderWarning[] = [...file.warnings]
-  const stream = file.getStream('/WordDocument')
-  if (!stream) {
-    const message = 'Missing WordDocument stream'
-    // A password turns newer documents into such a file.
-    throw file.getEntry('/EncryptedPackage') ? new UnreadableDocumentError('encrypted', message) : new Error(message)
-  }
-  const fib = readFileInformationBlock(stream)
-  const isKnown = fib.wIdent === WORD_97
-  if (!isKnown) warnings.push({ message: `Unexpected FIB identifier: 0x${fib.wIdent.toString(16)}` })
-  if (fib.fEncrypted) {
-    throw new UnreadableDocumentError('encrypted', 'Encrypted .doc files are not supported yet')
-  }
-  const table = file.getStream(`/${fib.fWhichTblStm}Table`)
-  if (!table) {
-    const message = 'Missing table stream'
-    // Documents of Word 95 and older have none.
-    throw isKnown ? new Error(message) : new UnreadableDocumentError('tooOld', message)
-  }
-  return { file, warnings, fib, stream, table, data: file.getStream('/Data') ?? new Uint8Array() }
+/** A document whose blocks are read one by one, as they are asked for. */
+export interface OpenWordDocument {
+  warnings: ReaderWarning[]
+  fib: WordBinaryDocument['meta']['fib']
+  fonts: FontEntry[]
+  styles: StyleDefinition[]
+  /** Grows with the blocks. */
+  assets: WordBinaryDocument['assets']
+  paragraphCount: number
+  readBlocks(): Iterable<Block>
 }
-
-/** The stories of a text, one after the other. Without any lengths all of it is the main one. */
-export const splitStories = ({ storyLengths }: FileInformationBlock, textLength: number): Story[] => {
-  if (!storyLengths.some(Boolean)) return [{ kind: 'main', cpStart: 0, cpEnd: textLength }]
-  let end = 0
-  return storyKinds.map((kind, index) => {
-    const cpStart = end
-    end = Math.min(textLength, cpStart + storyLengths[index])
-    return { kind, cpStart, cpEnd: end }
-  })
-}
-
-const isTextBox = ({ kind }: Story) => kind === 'textbox' || kind === 'header-textbox'
-
-const { textBoxPlaceholder } = SpecialCharacters
-
-const isBlank = (text: string) => !/[^\s\x07\x08]/.test(text)
 
 const linearizedWarning = (storyCount: number): ReaderWarning => ({
   message:
@@ -68,13 +36,33 @@ const linearizedWarning = (storyCount: number): ReaderWarning => ({
   storyCount,
 })
 
-/**
- * Opens a document whose blocks are read one by one, as they are asked for. Throws when it is damaged, or an
- * `UnreadableDocumentError`.
- */
-export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOptions = {}) => {
-  const { file, warnings, fib, stream, table, data } = openStreams(input)
+const recoveredWarning: ReaderWarning = {
+  message: 'Recovered an HTML document stored inside the legacy WordDocument stream.',
+  code: 'ZELVO_HTML_WORDDOCUMENT_RECOVERED',
+}
+
+const openRecovered = (paragraphs: ParagraphBlock[], warnings: ReaderWarning[]): OpenWordDocument => {
+  const ccpText = paragraphs.reduce((length, { text }) => length + text.length, 0)
+  return {
+    warnings: [...warnings, recoveredWarning],
+    fib: { wIdent: 0, nFib: 0, fWhichTblStm: 0, fComplex: false, fEncrypted: false, ccpText },
+    fonts: [],
+    styles: [],
+    assets: [],
+    paragraphCount: paragraphs.length,
+    readBlocks: () => paragraphs,
+  }
+}
+
+/** Throws when the document is damaged, or an `UnreadableDocumentError`. */
+export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOptions = {}): OpenWordDocument => {
+  const main = openMainStream(input)
+  const { file, warnings, stream } = main
+  const recovered = recoverHtmlWordDocument(stream)
+  if (recovered) return openRecovered(recovered, warnings)
+  const { fib, table, data } = openStreams(main)
   const structure = (name: keyof FileInformationBlock['places']) => readStructure(table, fib, name)
+
   const { text, pieces } = readDocumentText(stream, structure('Clx'))
   const styleSheet = readStyleSheet(structure('Stshf'))
   const fonts = readFontTable(structure('SttbfFfn'))
@@ -82,54 +70,22 @@ export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOpt
   const characterRuns = readCharacterRuns(stream, structure('PlcfBteChpx'), pieces)
   const paragraphRuns = readParagraphRuns(stream, structure('PlcfBtePapx'), pieces, data)
 
-  const { assets, resolvePicture, takeOthers } = createAssets(file, data, options)
-
-  const stories = splitStories(fib, text.length)
-  const boxes = stories.filter(story => isTextBox(story) && !isBlank(text.slice(story.cpStart, story.cpEnd)))
+  const { main: mainStory, boxes } = shownStories(fib, text)
   if (boxes.length) warnings.push(linearizedWarning(boxes.length))
-
-  const isShown = ({ cpStart, cpEnd, storyKind }: ParagraphRecord) => {
-    const content = text.slice(cpStart, cpEnd)
-    return !isBlank(content) || (storyKind === 'main' && !content.includes(textBoxPlaceholder))
-  }
-  const records = [stories[0], ...boxes]
-    .flatMap(story => readParagraphs(story, text, paragraphRuns, formats))
-    .filter(isShown)
+  const records = [mainStory, ...boxes].flatMap(story => readParagraphs(story, text, paragraphRuns, formats))
   repairTableRows(records)
 
-  const readParagraph = (record: ParagraphRecord): ParagraphBlock => {
-    const { cpStart, terminator, storyKind, paraState } = record
-    const { styleId, styleName } = record.format
-    const stateOf = storyKind === 'main' ? formats.charactersOf : formats.boxedCharactersOf
-    const read = function* (from: number, to: number) {
-      for (const run of formattedText(text, from, to, characterRuns)) {
-        yield { text: run.text, state: stateOf(styleId, run.properties) }
-      }
-    }
-    const cpEnd = record.cpEnd - terminator.length
-    const [mark] = read(cpEnd, record.cpEnd)
-    return {
-      type: 'paragraph',
-      id: nextId('para'),
-      styleId,
-      styleName,
-      paraState,
-      inlines: buildInlines(read(cpStart, cpEnd), resolvePicture),
-      text: text.slice(cpStart, cpEnd).split(textBoxPlaceholder).join(''),
-      ...(mark && { paragraphMark: mark.state }),
-      storyKind,
-    }
-  }
-
+  const { assets, resolvePicture, takeOthers } = createAssets(file, data, options)
+  const { storyLengths, places: _, ...base } = fib
   return {
     warnings,
-    fib,
+    fib: { ...base, ccpText: storyLengths[0] },
     fonts,
     styles: styleSheet.styles,
     assets,
     paragraphCount: records.length,
     *readBlocks(): Generator<Block> {
-      yield* assembleBlocks(records, readParagraph)
+      yield* assembleBlocks(records, createParagraphReader(text, characterRuns, formats, resolvePicture))
       const items = takeOthers()
       if (items.length) yield { type: 'attachments', id: nextId('attachments'), items }
     },
@@ -140,13 +96,12 @@ export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOpt
 export const parseWordBinaryDocument = (input: BinaryInput, options?: WordBinaryParseOptions): WordBinaryDocument => {
   const { warnings, fib, fonts, styles, assets, paragraphCount, readBlocks } = openWordDocument(input, options)
   const blocks = [...readBlocks()]
-  const { wIdent, nFib, fWhichTblStm, fComplex, fEncrypted, storyLengths } = fib
   return {
     kind: 'zelvo',
     version: 1,
     warnings,
     meta: {
-      fib: { wIdent, nFib, fWhichTblStm, fComplex, fEncrypted, ccpText: storyLengths[0] },
+      fib,
       counts: {
         paragraphs: paragraphCount,
         blocks: blocks.length,

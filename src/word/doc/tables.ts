@@ -144,8 +144,9 @@ export function* assembleBlocks(
       yield paragraph
       continue
     }
-    if ((innermost()?.depth ?? 0) < depth) {
-      open.push({ depth, storyKind, rows: [], cells: [], content: [], state: tableState })
+    // A cell may begin with a table.
+    while (open.length < depth) {
+      open.push({ depth: open.length + 1, storyKind, rows: [], cells: [], content: [], state: tableState })
     }
     const table = innermost()!
     table.state = tableState

@@ -57,6 +57,9 @@ export const fontCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRu
   return { 'font-size': size && `${size / 2}pt`, 'font-family': fontFamily && fontFamilyCss(fontFamily) }
 }
 
+export const hasSameFont = (one: CharacterState, other: CharacterState) =>
+  one.fontFamily === other.fontFamily && directedLooks(one).size === directedLooks(other).size
+
 export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRules => {
   const { bold, italic, color } = directedLooks(state)
   const { highlight, scale, spacing, positionHalfPoints } = state

@@ -29,13 +29,13 @@ const splitScriptRuns = (text: string, style: CharacterState) => {
   for (const [run, isAsian, isLatin] of text.matchAll(scripts)) {
     const font = isAsian ? asian : isLatin ? latin : other
     const last = runs[runs.length - 1]
-    if (last?.font === font) last.text += run
+    if (last && last.font === font) last.text += run
     else runs.push({ text: run, font })
   }
   return runs
 }
 
-const writeText = (text: string, style: CharacterState, context: WriterContext) => {
+const writeText = (text: string, style: CharacterState, line: CharacterState | undefined, context: WriterContext) => {
   const content = splitScriptRuns(text, style).map(run => {
     const written = escapeHtml(symbolText(run.font, run.text) ?? run.text)
     if (!run.font || run.font === style.fontFamily) return written
@@ -43,14 +43,14 @@ const writeText = (text: string, style: CharacterState, context: WriterContext) 
   })
   const change = context.changeElement(style)
   const kind = change && ` data-zelvo-change="${change === 'del' ? 'delete' : 'insert'}"`
-  return `<${change ?? 'span'}${kind ?? ''}${context.textStyle(style)}>${content.join('')}</${change ?? 'span'}>`
+  return `<${change ?? 'span'}${kind ?? ''}${context.textStyle(style, line)}>${content.join('')}</${change ?? 'span'}>`
 }
 
-const writeInline = (node: InlineNode, context: WriterContext) => {
+const writeInline = (node: InlineNode, line: CharacterState | undefined, context: WriterContext) => {
   if (context.isLeftOut(node.style)) return ''
   switch (node.type) {
     case 'text':
-      return writeLink(writeText(node.text, node.style, context), node.href, context)
+      return writeLink(writeText(node.text, node.style, line, context), node.href, context)
     case 'lineBreak':
       return '<br>'
     case 'pageBreak':
@@ -61,9 +61,6 @@ const writeInline = (node: InlineNode, context: WriterContext) => {
       return renderAttachmentLink(node, context)
   }
 }
-
-export const renderInlines = (inlines: InlineNode[], context: WriterContext) =>
-  inlines.map(node => writeInline(node, context)).join('')
 
 const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
   [
@@ -77,10 +74,10 @@ const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
 export const renderParagraph = (paragraph: ParagraphBlock, context: WriterContext, isInCell = false) => {
   const tag = isInCell ? 'div' : 'p'
   const { inlines, paragraphMark, paraState } = paragraph
-  const content = renderInlines(inlines, context) || '<br>'
   // Lines are as high as their text, and empty ones as high as the mark at their end.
-  const font = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
-  return `<${tag} class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, font)}>${content}</${tag}>`
+  const line = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
+  const content = inlines.map(node => writeInline(node, line, context)).join('') || '<br>'
+  return `<${tag} class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, line)}>${content}</${tag}>`
 }
 
 const join = (paragraphs: ParagraphBlock[]): ParagraphBlock => ({

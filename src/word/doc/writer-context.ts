@@ -5,7 +5,7 @@ import type { Asset } from './assets'
 import { createFontFamilies } from './font-fallbacks'
 import type { FontEntry } from './font-table'
 import type { CharacterState, ParagraphState } from './properties'
-import { type CssRules, characterCss, fontCss, paragraphCss, styleAttribute } from './text-css'
+import { type CssRules, characterCss, fontCss, hasSameFont, paragraphCss, styleAttribute } from './text-css'
 
 export type WordBinaryRenderOptions = Partial<ReviewOptions>
 
@@ -14,8 +14,8 @@ export interface WriterContext extends WordBinaryRenderOptions {
   textCss(state: CharacterState): CssRules
   /** The attribute through which an element shows or offers what the document carries. */
   addressOf(attribute: 'src' | 'href', asset: Asset): string
-  /** The style attribute of text with its marks of a change. */
-  textStyle(state: CharacterState): string
+  /** The style attribute of text, with its marks of a change. It has the font of its line from there. */
+  textStyle(state: CharacterState, line: CharacterState | undefined): string
   /** The style attribute of a paragraph whose lines are as high as this text. */
   paragraphStyle(state: ParagraphState, text: CharacterState | undefined): string
   /** Whether the version that shows lacks this text. */
@@ -39,6 +39,7 @@ export const createWriterContext = (
   const { reviewMode = 'all' } = options
   const fontFamilyCss = createFontFamilies(fonts)
   const styles = new Map<CharacterState, string>()
+  const stylesInLine = new Map<CharacterState, string>()
   const paragraphStyles = new Map<ParagraphState, Map<CharacterState | undefined, string>>()
 
   const changeElement = ({ revisionDeleted, revisionInserted }: CharacterState) => {
@@ -58,9 +59,15 @@ export const createWriterContext = (
       const file = keepFile(asset)
       return file === undefined ? ` ${attribute}="${asset.dataUrl}"` : ` data-zelvo-file="${file}"`
     },
-    textStyle(state) {
-      const style = styles.get(state) ?? styleAttribute({ ...characterCss(state, fontFamilyCss), ...changeCss(state) })
-      styles.set(state, style)
+    textStyle(state, line) {
+      const isLikeLine = line !== undefined && hasSameFont(state, line)
+      const known = isLikeLine ? stylesInLine : styles
+      let style = known.get(state)
+      if (style === undefined) {
+        const own = isLikeLine && { 'font-size': undefined, 'font-family': undefined }
+        style = styleAttribute({ ...characterCss(state, fontFamilyCss), ...own, ...changeCss(state) })
+        known.set(state, style)
+      }
       return style
     },
     paragraphStyle(state, text) {

@@ -39,14 +39,12 @@ const inDarkTheme = (rules: (theme: string) => string) =>
 export const stageStyle = `
 .zelvo-stage {
   box-sizing: border-box;
-  display: flex;
-  flex-direction: column;
-  align-items: center;
+  display: flow-root;
   min-height: 100%;
   padding: 32px 24px 48px;
   background: ${surface('#ececec')};
 }
-.zelvo-page { width: 100%; max-width: 794px; }
+.zelvo-page { width: 100%; max-width: 794px; margin: 0 auto; }
 .zelvo-page + .zelvo-page { margin-top: 24px; }
 .zelvo-page .zelvo-root {
   width: 100%;

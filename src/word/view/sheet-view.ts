@@ -14,7 +14,7 @@ const a4 = { width: 794, height: 1123 }
 export interface WordHtml {
   css: string
   /** Hands over every portion in order, each once the one before was taken. Rejects when the document is damaged. */
-  read(take: (portion: MarkupPortion) => void, signal: AbortSignal): Promise<void>
+  read(take: (portion: MarkupPortion) => Promise<void>, signal: AbortSignal): Promise<void>
 }
 
 const attachScaler = (target: HTMLElement) =>
@@ -56,14 +56,14 @@ const createWriter = (target: HTMLElement, css: string) => {
   const urls = new Map<string, string>()
   return {
     ...sheets,
-    append({ html, files = [] }: MarkupPortion) {
+    async append({ html, files = [] }: MarkupPortion) {
       const content = sanitizeDocPageHtml(html, view)
       for (const [id, data] of files) urls.set(String(id), URL.createObjectURL(data))
       for (const element of content.querySelectorAll<HTMLElement>('[data-zelvo-file]')) {
         const url = urls.get(element.dataset.zelvoFile!)
         if (url) element.setAttribute(element.localName === 'img' ? 'src' : 'href', url)
       }
-      sheets.append(content)
+      await sheets.append(content)
       scaler.setPages([...sheets.pages])
     },
     isReadable: () => sheets.stage.textContent!.trim() !== '' || sheets.stage.querySelector('img, table') !== null,
@@ -99,8 +99,8 @@ export const mountWordDocument = async (
   let whole = Promise.resolve()
   try {
     await new Promise<void>((resolve, reject) => {
-      const take = (portion: MarkupPortion) => {
-        writer.append(portion)
+      const take = async (portion: MarkupPortion) => {
+        await writer.append(portion)
         if (portion.isCut) showBreakOff()
         if (isReadable || !writer.isReadable()) return
         isReadable = true

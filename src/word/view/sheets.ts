@@ -1,6 +1,7 @@
 // Lays a document on sheets while it arrives: it is cut at its page breaks, and what a portion leaves open goes on in the
 // next one.
 
+import { mapInTurns } from '../../viewer'
 import { restAttribute } from '../model'
 import type { FramedPage } from './page-scaler'
 
@@ -22,35 +23,26 @@ const moveOut = (mark: Element, root: Node) => {
   while (mark.parentElement && mark.parentNode !== root && !mark.nextSibling) mark.parentElement.after(mark)
 }
 
-/** Whatever a break cuts goes on in elements of the same kind and look on the next sheet. */
-const cut = (content: DocumentFragment) => {
-  markPageBreaks(content)
-  const pieces: DocumentFragment[] = []
+/** Takes out what stands before a break. Whatever that cuts goes on behind it in elements of the same kind and look. */
+const takeBefore = (mark: Element, content: DocumentFragment) => {
+  moveOut(mark, content)
   const range = content.ownerDocument.createRange()
-  for (const mark of content.querySelectorAll(`.${breakClass}`)) {
-    moveOut(mark, content)
-    range.setStart(content, 0)
-    range.setEndBefore(mark)
-    pieces.push(range.extractContents())
-    mark.remove()
-  }
-  return [...pieces, content]
+  range.setStart(content, 0)
+  range.setEndBefore(mark)
+  const piece = range.extractContents()
+  mark.remove()
+  return piece
 }
 
 /** Adds a piece at the end of an element, and lets what it goes on with go on. */
 const goOn = (into: Element, piece: ParentNode) => {
   const [last, rest] = [into.lastElementChild, piece.firstElementChild]
-  const way = rest?.getAttribute(restAttribute)
-  rest?.removeAttribute(restAttribute)
-  if (rest && way !== null && last?.localName === rest.localName) {
-    if (way) {
-      // The web view lays out each line of a text with all others, but not with those of another block.
-      const line = into.ownerDocument.createElement('span')
-      line.style.display = 'block'
-      line.append(...rest.childNodes)
-      last.append(line)
-    } else goOn(last, rest)
-    rest.remove()
+  if (rest?.hasAttribute(restAttribute)) {
+    rest.removeAttribute(restAttribute)
+    if (last?.localName === rest.localName) {
+      goOn(last, rest)
+      rest.remove()
+    }
   }
   into.append(...piece.childNodes)
 }
@@ -86,8 +78,13 @@ export const createSheets = (page: Document) => {
     stage,
     /** All sheets so far. */
     pages,
-    append(content: DocumentFragment) {
-      for (const [index, piece] of cut(content).entries()) goOn(index ? addSheet() : last(), piece)
+    /** Adds a portion; one with many breaks lets the page go on in between. */
+    async append(content: DocumentFragment) {
+      markPageBreaks(content)
+      const marks = [...content.querySelectorAll(`.${breakClass}`)]
+      await mapInTurns([...marks, undefined], (mark, index) => {
+        goOn(index ? addSheet() : last(), mark ? takeBefore(mark, content) : content)
+      })
     },
     /** No more will follow. */
     finish: () => fillEmpty(last()),

@@ -59,3 +59,19 @@ test('what a page break cuts goes on in the same looks on the next sheet', async
   expect(sheets().map(sheet => sheet.textContent)).toEqual(['a', 'c'])
   expect(sheets().map(sheet => getComputedStyle(sheet.querySelector('p')!).fontSize)).toEqual(['40px', '40px'])
 })
+
+test.each<[string, string, 'html' | 'text', RegExp]>([
+  ['a text without a line’s end', 'word '.repeat(60_000), 'text', /^(word ){60000}$/],
+  ['thousands of paragraphs', `<html>${'<p>a</p>'.repeat(5000)}b`, 'html', /^a{5000}b$/],
+  ['a paragraph without an end', `<html><p>${'<b>a</b>'.repeat(20_000)}`, 'html', /^a{20000}$/],
+  ['elements in one another', `<html>${'<div>'.repeat(20_000)}a`, 'html', /^a$/],
+  [
+    'page breaks deep inside',
+    `<html>${'<div>'.repeat(300)}${'<p style="break-before:page">a</p>'.repeat(300)}`,
+    'html',
+    /^a{300}$/,
+  ],
+])('%s shows to its end', async (_what, content, kind, expected) => {
+  await show(content, kind)
+  await vi.waitFor(() => expect(target.querySelector('.zelvo-stage')!.textContent).toMatch(expected), 20_000)
+})

@@ -10,7 +10,7 @@ import {
 import { element, type MarkupPiece, portionsOf } from '../markup'
 import type { MarkupPortion } from '../model'
 import { readOnPage } from './batches'
-import { piecesOfHtml, piecesOfText } from './html-pieces'
+import { limitNesting, piecesOfHtml, piecesOfText } from './html-pieces'
 import { followInnerLinks } from './inner-links'
 import { wordBinaryBaseCss } from './sheet-style'
 import { mountWordDocument } from './sheet-view'
@@ -63,7 +63,7 @@ const holdIn = (name: string, pieces: Iterable<MarkupPiece>) =>
 
 const readHtml = (markup: string, name: string, page: Document, { options }: RenderContext) => {
   if (!page.defaultView) throw new Error('The Word HTML target must belong to a browser document')
-  const source = new page.defaultView.DOMParser().parseFromString(markup, 'text/html')
+  const source = new page.defaultView.DOMParser().parseFromString(limitNesting(markup), 'text/html')
   const { externalLinkPolicy, externalResourcePolicy } = options.docx ?? {}
   function* cleanPortions(): Generator<MarkupPortion> {
     for (const { html, ...rest } of holdIn(name, piecesOfHtml(source.body))) {

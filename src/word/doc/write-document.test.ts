@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest'
+import type { ReviewOptions } from '../model'
+import { parseWordBinaryDocument } from './parse-document'
+import { docOf, sprm, text } from './test-doc'
+import { renderWordBinaryHtml } from './write-document'
+
+type Document = Parameters<typeof docOf>
+
+const markupOf = (document: Document, options?: Partial<ReviewOptions>) =>
+  renderWordBinaryHtml(parseWordBinaryDocument(docOf(...document)), options)
+
+/** The markup with only those styles that a test is about. */
+const stylesIn = (markup: string, ...properties: string[]) =>
+  markup
+    .replace(/&#39;/g, "'")
+    .replace(/ class="[^"]*"/g, '')
+    .replace(/ style="([^"]*)"/g, (_, css: string) => {
+      const kept = css.split(';').filter(rule => properties.includes(rule.split(':')[0]))
+      return kept.length ? ` {${kept.join(';')}}` : ''
+    })
+
+const boldStyle = { styles: [{ name: 'Normal', characters: sprm(0x0835, 1) }] }
+
+test.each<[string, Document, string, string[]?]>([
+  ['text unlike its bold style is plain', [[text('a', sprm(0x0835, 0x81))], boldStyle], '<p><span>a</span></p>'],
+  [
+    'text like its bold style is bold',
+    [[text('a', sprm(0x0835, 0x80))], boldStyle],
+    '<p><span {font-weight:700}>a</span></p>',
+  ],
+  [
+    'sizes for right-to-left text leave other text alone',
+    [[text('a', [sprm(0x4a43, 20, 0), sprm(0x4a61, 80, 0)])]],
+    '<p {font-size:10pt}><span>a</span></p>',
+  ],
+  [
+    'right-to-left text takes them',
+    [[text('a', [sprm(0x085a, 1), sprm(0x4a61, 80, 0)])]],
+    '<p {font-size:40pt}><span>a</span></p>',
+  ],
+  [
+    'symbols stand for themselves',
+    [[text('(C', sprm(0x6a09, 1, 0, 0xb0, 0xf0))], { fonts: ['Arial', 'Symbol'] }],
+    '<p><span>°C</span></p>',
+  ],
+  [
+    'control characters don’t show',
+    [[text('\x02a\x0eb\x1ec\x1fd\x0be')]],
+    '<p><span>ab-cd</span><br><span>e</span></p>',
+  ],
+  [
+    'hidden text doesn’t show, its fields end',
+    [[{ runs: [['a\x13X', sprm(0x083c, 1)], ['Y\x14b\x15c']] }]],
+    '<p><span>bc</span></p>',
+  ],
+  [
+    'fields show their results',
+    [[text('\x13HYPERLINK "https://a.example/"\x14a\x15 \x13PAGE\x15b')]],
+    '<p><span>a</span><span> b</span></p>',
+  ],
+  ['empty lines are as high as their mark', [[text('', sprm(0x4a43, 40, 0))]], '<p {font-size:20pt}><br></p>'],
+  [
+    'markup in text is text',
+    [[text('<img src=x onerror="a">&')]],
+    '<p><span>&lt;img src=x onerror=&quot;a&quot;&gt;&amp;</span></p>',
+  ],
+])('%s', (_what, document, expected) => {
+  expect(stylesIn(markupOf(document), 'font-weight', 'font-size')).toBe(expected)
+})
+
+test('links lead outside only where the app allows it, and never run anything', () => {
+  const link = (target: string) => text(`\x13HYPERLINK ${target}\x14a\x15`)
+  const document: Document = [[link('"https://a.example/?a&b"'), link('\\\\l "here"'), link('"javascript:x()"')]]
+  expect(markupOf(document)).not.toContain('href')
+  const links = markupOf(document, { externalLinkPolicy: 'allow' }).match(/href="[^"]*"/g)
+  expect(links).toEqual(['href="https://a.example/?a&amp;b"'])
+})
+
+test.each<[ReviewOptions['reviewMode'], string]>([
+  ['all', '<p><span>a</span><del>b</del></p><p><ins>c</ins><span>d</span></p>'],
+  ['final', '<p><span>a</span><ins>c</ins><span>d</span></p>'],
+  ['original', '<p><span>a</span><del>b</del></p><p><span>d</span></p>'],
+])('changes show as the "%s" version has them', (reviewMode, expected) => {
+  const [deleted, inserted] = [sprm(0x0800, 1), sprm(0x0801, 1)]
+  const document: Document = [[{ runs: [['a'], ['b', deleted]] }, { runs: [['c', inserted], ['d']] }]]
+  const markup = stylesIn(markupOf(document, { reviewMode })).replace(/ data-zelvo-change="\w+"/g, '')
+  expect(markup).toBe(reviewMode === 'all' ? expected : expected.replace(/(<\/?)(?:ins|del)/g, '$1span'))
+})
+
+test('scripts of a text take their own fonts', () => {
+  const fonts = ['Arial', '宋体']
+  const looks = [sprm(0x4a4f, 0, 0), sprm(0x4a50, 1, 0), sprm(0x4a51, 0, 0)]
+  const markup = stylesIn(markupOf([[text('a 中文 é', looks)], { fonts }]), 'font-family')
+  const song = "'宋体','SimSun','Songti SC','Noto Serif CJK SC',serif"
+  expect(markup).toContain(`<span>a <span {font-family:${song}}>中文</span> é</span>`)
+})
+
+test.each<[string, number[], string]>([
+  ['1.5 lines', [0x68, 1, 1, 0], 'line-height:1.5'],
+  ['single', [240, 0, 1, 0], 'line-height:normal'],
+  ['exactly 12 points', [0x10, 0xff, 0, 0], 'line-height:16px'],
+  ['at least 12 points', [240, 0, 0, 0], 'line-height:16px'],
+])('lines are spaced %s', (what, operand, css) => {
+  const markup = markupOf([[text('a', [], { looks: sprm(0x6412, ...operand) })]])
+  expect(markup).toContain(css)
+  expect(markup.includes('zelvo-line-at-least')).toBe(what.startsWith('at least'))
+})

@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { atom, concat, u16, u32 } from '../../codecs/office-art/test-records'
+import type { ExportAdapter, RenderContext, RenderedView, ViewerOptions } from '../../viewer'
+import { docOf, rowOf, sprm, text } from '../doc/test-doc'
+import { renderDocDocument } from './doc-view'
+
+let target: HTMLElement
+let view: RenderedView | undefined
+beforeEach(() => {
+  target = document.createElement('div')
+  target.style.cssText = 'width:900px;height:600px'
+  document.body.replaceChildren(target)
+})
+afterEach(async () => {
+  await view?.unmount?.()
+  view = undefined
+})
+
+/** Shows a document to its end, and answers what its copies are made with. */
+const show = async (file: Uint8Array, options: ViewerOptions = {}, more: Partial<RenderContext> = {}) => {
+  const registerExportAdapter = vi.fn<RenderContext['registerExportAdapter']>()
+  const context = { options, registerExportAdapter, registerThumbnailAdapter() {}, ...more } as unknown as RenderContext
+  view = await renderDocDocument(file.slice().buffer as ArrayBuffer, target, context)
+  const adapter = registerExportAdapter.mock.calls[0]![0] as ExportAdapter
+  await adapter.getPrintMaskPages!()
+  return adapter
+}
+
+const sheets = () => [...target.querySelectorAll('.zelvo-page')].map(sheet => sheet.textContent)
+
+test('pages break where the author broke them, and copies have them at their own size', async () => {
+  const { toHtml } = await show(docOf([text('a\x0cb'), text('c', [], { looks: sprm(0x2407, 1) })]))
+  expect(sheets()).toEqual(['a', 'b', 'c'])
+  const copy = document.createElement('div')
+  copy.innerHTML = await toHtml!({ mode: 'export', title: '', createUrl: () => '' })
+  document.body.append(copy)
+  const pages = [...copy.querySelectorAll<HTMLElement>('[data-viewer-print-page-index]')]
+  expect(pages.map(page => [page.offsetWidth, page.dataset.viewerPrintPageIndex])).toEqual([
+    [794, '0'],
+    [794, '1'],
+    [794, '2'],
+  ])
+})
+
+test('what comes in many portions stands as if it had come at once', async () => {
+  const lines = Array.from({ length: 600 }, (_, index) => `line ${index}`)
+  const rows = lines.flatMap(line => rowOf([{ content: line, width: 2000 }]))
+  await show(docOf([...lines.map(line => text(line)), ...rows, text('end')]))
+  expect([...target.querySelectorAll('p')].map(p => p.textContent)).toEqual([...lines, 'end'])
+  expect(target.querySelectorAll('table, tbody')).toHaveLength(2)
+  expect([...target.querySelectorAll('td')].map(cell => cell.textContent)).toEqual(lines)
+})
+
+test('text stays readable on its fill in the dark theme', async () => {
+  const fill = (blue: number, green: number, red: number) => sprm(0xd612, 10, 0, 0, 0, 255, red, green, blue, 0, 0, 0)
+  const rowsOn = (looks: Uint8Array) => rowOf([{ content: [text('a', sprm(0x2a42, 1))], width: 2000 }], { looks })
+  document.body.dataset.viewerTheme = 'dark'
+  await show(docOf([text('a', sprm(0x2a42, 1)), ...rowsOn(fill(0, 255, 255)), text('b')]))
+  const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
+  expect(colors).toEqual(['rgb(230, 237, 243)', 'rgb(0, 0, 0)', 'rgb(230, 237, 243)'])
+  delete document.body.dataset.viewerTheme
+})
+
+test('large pictures have addresses of their own until the document is closed', async () => {
+  const revoke = vi.spyOn(URL, 'revokeObjectURL')
+  const picture = atom(0xf01e, [new Uint8Array(17), new Uint8Array([0x89, 0x50, 0x4e, 0x47]), new Uint8Array(70_000)])
+  const data = concat([u32(68 + picture.length), u16(68, 100), new Uint8Array(60), picture])
+  await show(docOf([text('a\x01', [sprm(0x6a03, 0, 0, 0, 0)])], { data }))
+  const { src } = target.querySelector('img')!
+  expect(src).toMatch(/^blob:/)
+  await view!.unmount!()
+  view = undefined
+  expect(revoke).toHaveBeenCalledWith(src)
+  expect([target.childNodes.length, target.className]).toEqual([0, ''])
+})
+
+test.each([
+  ['a protected document', docOf([text('a')], { flags: 0x100 }), /protected with a password/],
+  ['an old one', docOf([text('a')]).subarray(0, 700), /damaged/],
+  ['no document', new Uint8Array(), /damaged/],
+])('%s is refused in the reader’s words, and nothing stays behind', async (_what, file, message) => {
+  await expect(show(file)).rejects.toHaveProperty('paxelErrorMessage', expect.stringMatching(message))
+  expect([target.childNodes.length, target.className]).toEqual([0, ''])
+})
+
+test('a closed document stops being read', async () => {
+  const abort = new AbortController()
+  const long = docOf(Array.from({ length: 5000 }, () => text('a')))
+  const more = { signal: abort.signal, onProgressiveRender: () => abort.abort() }
+  await expect(show(long, {}, more)).rejects.toHaveProperty('name', 'AbortError')
+  expect(target.childNodes).toHaveLength(0)
+})
