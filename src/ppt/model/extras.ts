@@ -139,7 +139,9 @@ const readHyperlink = (record: PptRecord, context: ExtrasContext): PptHyperlink 
     return undefined
   }
   const { target = '', ...texts } = textsOf(context, record, { friendlyName: 0, target: 1, location: 3 })
-  const href = safeHyperlinkTarget(target, texts.location)
+  // Some links have their address only where others have their name.
+  const address = target || (texts.location ? '' : (texts.friendlyName ?? '').trim())
+  const href = safeHyperlinkTarget(address, texts.location)
   if (!href && target) {
     const message = 'A local, relative or unsafe hyperlink is preserved as metadata without an active link'
     report(context, 'HYPERLINK_BLOCKED', message, record)

@@ -2,7 +2,7 @@
 
 import { PptError } from '../../codecs/binary/errors'
 import type { PptPresentation } from '../model/types'
-import { createCanvasTextMeasurer } from '../render/measure'
+import { createLineMeasurer } from '../render/measure'
 import { renderSlide, type SlideRenderOptions } from '../render/svg'
 import { createAssetUrls } from './asset-urls'
 import { listenToControls } from './controls'
@@ -26,7 +26,7 @@ export const createSlideViewer = (container: Element, options: SlideViewerOption
   const page = container.ownerDocument
   const stage = createStage(container)
   const urls = createAssetUrls()
-  const textMeasurer = renderOptions.textMeasurer ?? createCanvasTextMeasurer(page)
+  const textMeasurer = renderOptions.textMeasurer ?? createLineMeasurer(page)
   let presentation: PptPresentation | undefined
   let index = 0
   /** Slides that the reader has left, the latest last. */

@@ -65,12 +65,16 @@ const arrowHeads: Readonly<Record<string, (color: string) => string>> = {
   open: color => `<path d="M0 0L10 5L0 10" fill="none" stroke="${color}" stroke-width="1.5"/>`,
 }
 
+/** Heads are three lines wide, and on thin lines large enough to be seen. */
+const headSize = (lineWidth: number) => (3 * Math.max(2, lineWidth)) / lineWidth
+
 const marker = (context: SlideRenderContext, kind: string, line: PptLine, side: 'start' | 'end') => {
   const id = nextId(context)
   const color = sceneColor(context, line.color, line.colorIndex)
   const head = arrowHeads[kind]?.(color) ?? triangle
+  const size = n(headSize(line.width))
   context.defs.push(
-    `<marker id="${id}" markerWidth="5" markerHeight="5" refX="9" refY="5" viewBox="0 0 10 10" markerUnits="strokeWidth" orient="auto-start-reverse"><g fill="${color}">${head}</g></marker>`,
+    `<marker id="${id}" markerWidth="${size}" markerHeight="${size}" refX="9" refY="5" viewBox="0 0 10 10" markerUnits="strokeWidth" orient="auto-start-reverse"><g fill="${color}">${head}</g></marker>`,
   )
   return `marker-${side}="url(#${id})"`
 }

@@ -330,7 +330,8 @@ const breakLines = (tokens: Token[], empty: EmptyLine, ruler: Ruler, width: numb
 
 const bulletStyle = ({ bullet }: PptParagraphStyle, text: PptCharacterStyle): PptCharacterStyle => {
   const colorIndex = bullet?.color ? bullet.colorIndex : (bullet?.colorIndex ?? text.colorIndex)
-  const { colorIndex: _, ...style } = text
+  // A bullet is neither underlined nor part of a link.
+  const { colorIndex: _, underline: __, strike: ___, hyperlink: ____, ...style } = text
   return {
     ...style,
     ...(bullet?.fontFamily && { fontFamily: bullet.fontFamily }),
