@@ -10,6 +10,8 @@ export interface TextMeasurement {
   descent: number
   /** From one line to the next, where it is known. */
   lineHeight?: number
+  /** How much narrower than the font at hand its letters are to be drawn, as a factor. */
+  stretch?: number
 }
 
 export interface TextMeasurer {
@@ -103,6 +105,10 @@ export const createCanvasTextMeasurer = (
 /** From line to line, as a share of the font's size. It is the same for all fonts, so slides keep their lines with any. */
 export const singleLineHeight = 1.2
 
+/** Few devices have narrow fonts. What stands in for them is as wide as Arial, and text would leave its boxes. */
+const narrowFont = /\b(?:narrow|condensed)\b/i
+const narrowness = 0.82
+
 /**
  * The measurer that slides are drawn with: it knows how far apart lines stand, and takes the height of the font and not of
  * the single word, so that words with and without tall letters share a line.
@@ -114,7 +120,12 @@ export const createLineMeasurer = (owner?: Document): TextMeasurer | undefined =
       measure(text, style) {
         const { width } = measurer.measure(text, style)
         const { ascent, descent } = measurer.measure('', style)
-        return { width, ascent, descent, lineHeight: fontSizeOf(style) * singleLineHeight }
+        const lineHeight = fontSizeOf(style) * singleLineHeight
+        const isTooWide =
+          narrowFont.test(style.fontFamily ?? '') &&
+          width > measurer.measure(text, { ...style, fontFamily: 'Arial' }).width * 0.95
+        if (!isTooWide) return { width, ascent, descent, lineHeight }
+        return { width: width * narrowness, ascent, descent, lineHeight, stretch: narrowness }
       },
       clear: measurer.clear,
     }

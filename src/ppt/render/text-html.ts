@@ -139,12 +139,13 @@ export const nativeHtml = (frame: PptTextFrame, width: number, height: number, c
 export const measuredHtml = (layout: TextLayout, colors: Colors) => {
   const lines = layout.lines.map(({ fragments, paragraphIndex }) => {
     const spans = fragments.map(fragment => {
-      const { text, style, x, ascent, descent, bullet } = fragment
+      const { text, style, x, ascent, descent, bullet, stretch } = fragment
       const css = styleAttribute([
         'position:absolute;display:block',
         `left:${n(x)}px;top:${n(drawnBaseline(fragment) - ascent)}px`,
         `font-size:${n(finite(style.fontSize, defaultFontSize))}px;font-family:${cssFont(style.fontFamily)}`,
         `line-height:${n(ascent + descent)}px;height:${n(ascent + descent)}px;white-space:pre;pointer-events:auto`,
+        stretch !== undefined && `transform:scaleX(${n(stretch)});transform-origin:0 0`,
       ])
       const content = runHtml({ text, style: { ...style, baseline: 0 } }, colors)
       return `<span${bullet ? ' aria-hidden="true"' : ''} ${css}>${content}</span>`

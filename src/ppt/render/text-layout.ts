@@ -115,13 +115,14 @@ const scaleStyle = (style: PptCharacterStyle, scale: number): PptCharacterStyle 
 
 /** A measurement without the odd values that a measurer may give. */
 const measure = (measurer: TextMeasurer, text: string, style: PptCharacterStyle): TextMeasurement => {
-  const { width, ascent, descent, lineHeight } = measurer.measure(text, style)
+  const { width, ascent, descent, lineHeight, stretch } = measurer.measure(text, style)
   const size = finite(style.fontSize, defaultFontSize)
   return {
     width: Math.max(0, finite(width)),
     ascent: Math.max(0, finite(ascent, size * 0.8)),
     descent: Math.max(0, finite(descent, size * 0.2)),
     ...(finite(lineHeight) > 0 && { lineHeight }),
+    ...(finite(stretch) > 0 && { stretch }),
   }
 }
 
@@ -342,7 +343,7 @@ const bulletStyle = ({ bullet }: PptParagraphStyle, text: PptCharacterStyle): Pp
 }
 
 const fragmentOf = (
-  { text, style, width, ascent, descent, lineHeight, hanging }: Token,
+  { text, style, width, ascent, descent, lineHeight, stretch, hanging }: Token,
   x: number,
 ): LayoutFragment => ({
   text,
@@ -353,6 +354,7 @@ const fragmentOf = (
   descent,
   baseline: 0,
   ...(lineHeight !== undefined && { lineHeight }),
+  ...(stretch !== undefined && { stretch }),
   ...(hanging && { hanging }),
 })
 

@@ -47,6 +47,7 @@ const svgFragment = (fragment: LayoutFragment, placing: Placing, colors: Colors)
       : []),
     ...(decoration ? [`text-decoration="${decoration}"`] : []),
     ...(style.letterSpacing === undefined ? [] : [`letter-spacing="${n(style.letterSpacing)}"`]),
+    ...(fragment.stretch === undefined ? [] : [`textLength="${n(fragment.width)}" lengthAdjust="spacingAndGlyphs"`]),
     'xml:space="preserve"',
   ].join(' ')
   const label = escapeXml(fragment.text)
