@@ -222,6 +222,15 @@ const wrapLink = (hyperlink: string | undefined, markup: string) => {
 const withHeight = (shape: PptShape, height: number) =>
   height === sizeOf(shape).height ? shape : { ...shape, bounds: { ...shape.bounds, height } }
 
+/** How round the corners of a rounded rectangle are that doesn't say so itself, in 1/21600 of its shorter side. */
+const usualCorner = 3600
+
+const withCorners = (shape: PptShape): PptShape => {
+  const { preset, path, source } = shape
+  if (preset !== 2 || path || source.properties[327] !== undefined) return shape
+  return { ...shape, source: { ...source, properties: { ...source.properties, 327: usualCorner } } }
+}
+
 /** Groups nested more deeply than any author would. */
 const deepestGroup = 64
 
@@ -229,7 +238,7 @@ const renderShape = (original: PptShape, context: SlideRenderContext, depth = 0,
   if (original.hidden || depth > deepestGroup) return ''
   if (!headerFooterVisible(original.placeholder?.type, context.slide)) return ''
   const parent = around.linear
-  let shape = original
+  let shape = withCorners(original)
   let content: string
   if (shape.kind === 'group') content = renderGroup(shape, context, depth, around)
   else {
