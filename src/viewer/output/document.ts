@@ -61,23 +61,12 @@ export const collectDocumentStyles = (page: Document) =>
     .filter(Boolean)
     .join('\n')
 
-/** The bytes of a data URL; pages may forbid fetching them. */
-const blobOfDataUrl = (url: string) => {
-  const [, type = '', base64, data = ''] = /^data:([^,;]*)[^,]*?(;base64)?,([\s\S]*)$/i.exec(url) ?? []
-  const text = decodeURIComponent(data)
-  return new Blob([base64 ? Uint8Array.from(atob(text), sign => sign.charCodeAt(0)) : text], { type })
-}
-
 /** A copy of the drawn elements, for documents that don't say how they are copied. */
-const copyView = (source: HTMLElement, createUrl: ExportContext['createUrl']) => {
+const copyView = (source: HTMLElement) => {
   // Elements of another document load nothing while they are copied.
   const copy = source.ownerDocument.implementation.createHTMLDocument().importNode(source, true)
   for (const watermark of copy.querySelectorAll('.viewer-watermark')) watermark.remove()
   snapshotCanvases(source, copy)
-  // As a picture a drawing is harmless, but the sanitizer can't tell from its data.
-  for (const image of copy.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg+xml"]')) {
-    image.src = createUrl(blobOfDataUrl(image.src))
-  }
   return copy.innerHTML
 }
 
@@ -94,7 +83,7 @@ const prepareExportParts = async (
   const page = source.ownerDocument
   const context: ExportContext = { mode, title, createUrl }
   await prepareExportSnapshot(source, adapter)
-  const contentHtml = adapter?.toHtml ? await adapter.toHtml(context) : copyView(source, createUrl)
+  const contentHtml = adapter?.toHtml ? await adapter.toHtml(context) : copyView(source)
   const bringsStyles = adapter?.toHtml && adapter.includeDocumentStyles === false
   const printStyle = mode === 'print' ? adapter?.printStyle : ''
   return {
@@ -165,7 +154,11 @@ export const buildPaxelRenderedDomDocument = async (request: CopyRequest) => {
   try {
     const parts = await prepareExportParts(request, pictures.createUrl)
     if (!source.isConnected) throw new Error(translate(options, 'error.noExportContent'))
-    const root = await sanitizePaxelExportDocumentDom(renderExportTemplate(parts), source.ownerDocument)
+    const root = await sanitizePaxelExportDocumentDom(
+      renderExportTemplate(parts),
+      source.ownerDocument,
+      pictures.createUrl,
+    )
     // What the reader searched for is marked on screen only.
     for (const mark of root.querySelectorAll('mark[data-search-match-id]')) mark.replaceWith(...mark.childNodes)
     return { root, release: pictures.release }

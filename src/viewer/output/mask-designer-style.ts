@@ -1,7 +1,7 @@
 const all = 'top: 0; right: 0; bottom: 0; left: 0;'
 
 export const maskDesignerStyle = `
-.qv-print-mask-layer { position: sticky; bottom: 16px; z-index: 2147483001; height: 0; pointer-events: none; }
+.qv-print-mask-layer { position: sticky; bottom: 16px; left: 0; z-index: 2147483001; height: 0; pointer-events: none; }
 .qv-print-mask-canvas { position: absolute; ${all} z-index: 2147483000; pointer-events: none; }
 .qv-print-mask-canvas.is-armed { pointer-events: auto; cursor: crosshair; touch-action: none; }
 .qv-print-mask-block { position: absolute; box-sizing: border-box; background: #000; pointer-events: auto; }

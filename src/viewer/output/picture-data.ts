@@ -31,3 +31,14 @@ export const drawAsPng = async (address: string, page: Document) => {
   }
   return drawn
 }
+
+/** What a data URL holds, or undefined when it is broken. Pages may forbid fetching it. */
+export const blobOfDataUrl = (url: string) => {
+  const [, type = '', base64, data = ''] = /^data:([^,;]*)[^,]*?(;base64)?,([\s\S]*)$/i.exec(url) ?? []
+  try {
+    const text = decodeURIComponent(data)
+    return new Blob([base64 ? Uint8Array.from(atob(text), sign => sign.charCodeAt(0)) : text], { type })
+  } catch {
+    return undefined
+  }
+}

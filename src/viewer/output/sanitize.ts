@@ -3,6 +3,7 @@
 import { documentSanitizerPolicy } from '../sanitizer/sanitize'
 import { mapInTurns } from '../surface/paint'
 import { createExportSanitizer } from './export-sanitizer'
+import { blobOfDataUrl } from './picture-data'
 
 /** Adds the declarations of charset and viewport that a head lacks. */
 export const ensureExportHeadMeta = (root: HTMLElement) => {
@@ -59,13 +60,21 @@ const gather = (elements: Element[]) => {
   return pieces
 }
 
+type CreateUrl = (picture: Blob) => string
+
 /** The cleaned root of a document; undefined where nothing can clean it. */
-const cleanDocument = async (markup: string, page: Document) => {
+const cleanDocument = async (markup: string, page: Document, createUrl: CreateUrl) => {
   const sanitizer = createExportSanitizer(page)
   const view = page.defaultView as (Window & typeof globalThis) | null
   if (!sanitizer || !view) return undefined
   const policy = documentSanitizerPolicy(view) as { createHTML(text: string): string } | undefined
   const parsed = new view.DOMParser().parseFromString(policy?.createHTML(markup) ?? markup, 'text/html')
+
+  // The sanitizer takes drawings out of pictures when it sees their data, but there they are harmless.
+  for (const image of parsed.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg+xml" i]')) {
+    const drawing = blobOfDataUrl(image.src)
+    if (drawing) image.src = createUrl(drawing)
+  }
 
   const pieces = gather([...parsed.body.children].flatMap(takeApart))
   const places = new Map<Element, Element>()
@@ -85,8 +94,15 @@ const cleanDocument = async (markup: string, page: Document) => {
   return parsed.documentElement
 }
 
-/** The cleaned root element of a document; a blank one where nothing can clean it. */
-export const sanitizePaxelExportDocumentDom = async (markup: string, page: Document): Promise<HTMLElement> => {
-  const root = await cleanDocument(markup, page)
+/**
+ * The cleaned root element of a document; a blank one where nothing can clean it. `createUrl` makes addresses that last as
+ * long as the document.
+ */
+export const sanitizePaxelExportDocumentDom = async (
+  markup: string,
+  page: Document,
+  createUrl: CreateUrl,
+): Promise<HTMLElement> => {
+  const root = await cleanDocument(markup, page, createUrl)
   return root?.localName === 'html' ? ensureExportHeadMeta(root) : createBlankRoot(page)
 }

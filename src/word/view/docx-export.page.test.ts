@@ -77,7 +77,7 @@ test('long pages go on on the next sheet, and covers lie on the same words there
   style.textContent = (await (adapter.printStyle as () => Promise<string>)()).replace('@media print', '@media screen')
   copy.append(style)
 
-  const sheets = [...copy.querySelectorAll<HTMLElement>('.docx-sheet')]
+  const sheets = [...copy.querySelectorAll<HTMLElement>('.word-sheet')]
   expect(sheets.length).toBeGreaterThan(2)
   expect(new Set(sheets.map(({ offsetWidth, offsetHeight }) => `${offsetWidth} ${offsetHeight}`))).toEqual(
     new Set(['794 1123']),
@@ -89,7 +89,7 @@ test('long pages go on on the next sheet, and covers lie on the same words there
     const { top, left } = word.getBoundingClientRect()
     for (const [index, cover] of covers.entries()) {
       const box = cover.getBoundingClientRect()
-      const clip = (cover.closest('.docx-sheet-cover') ?? cover).getBoundingClientRect()
+      const clip = (cover.closest('.word-sheet-cover') ?? cover).getBoundingClientRect()
       if (top < clip.top - 0.5 || top >= clip.bottom - 0.5) continue
       const number = Number(cover.dataset.viewerPrintPageIndex ?? index)
       return [number, (top - box.top) / box.height, (left - box.left) / box.width]
@@ -117,9 +117,9 @@ test('paper is as large as each page asks for, and light', async () => {
   const landscape = '<w:sectPr><w:pgSz w:w="15840" w:h="12240"/></w:sectPr>'
   const adapter = await open(docxOf(picture + portrait + paragraph('b') + landscape, { files }), { theme: 'dark' })
   const copy = await copyOf(adapter, 'print')
-  const pages = [...copy.querySelectorAll<HTMLElement>('.docx-sheet')]
-  expect(pages.map(page => page.style.page)).toEqual(['docx-paper-816-1056', 'docx-paper-1056-816'])
-  expect(await (adapter.printStyle as () => Promise<string>)()).toContain('@page docx-paper-1056-816{size:1056px 816px')
+  const pages = [...copy.querySelectorAll<HTMLElement>('.word-sheet')]
+  expect(pages.map(page => page.style.page)).toEqual(['word-paper-816-1056', 'word-paper-1056-816'])
+  expect(await (adapter.printStyle as () => Promise<string>)()).toContain('@page word-paper-1056-816{size:1056px 816px')
   expect(getComputedStyle(pages[0]!).backgroundColor).toBe('rgb(255, 255, 255)')
   expect(getComputedStyle(target.querySelector('.docx')!).backgroundColor).toBe('rgb(30, 30, 30)')
   // The second conversion is gone; the pictures of the first still are there.

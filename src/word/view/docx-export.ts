@@ -1,6 +1,7 @@
 // How a DOCX document leaves the viewer: as the long pages that readers see, or on sheets of paper.
 
-import { type ExportContext, mapInTurns } from '../../viewer'
+import { mapInTurns } from '../../viewer'
+import type { DocumentCopies } from './copies'
 import {
   completeRenderedDocument,
   type DocxConverterOptions,
@@ -8,7 +9,8 @@ import {
   renderAsync,
   renderedFonts,
 } from './docx-converter'
-import { coverDocxSheets, docxPaperHtml, docxPaperStyle, measureDocxPaper } from './docx-paper'
+import { docxPaperHtml, measureDocxPaper } from './docx-paper'
+import { coverSheets, type PaperPage, paperStyle } from './paper-copy'
 
 /** The styles of a document's pages, without those that fit them to the view. */
 const stylesOf = (target: HTMLElement) =>
@@ -61,14 +63,18 @@ const withLightPages = async <Result>(
   }
 }
 
-export const createDocxCopies = (bytes: ArrayBuffer, target: HTMLElement, options: Partial<DocxConverterOptions>) => {
-  let onPaper: Awaited<ReturnType<typeof measureDocxPaper>> = []
+export const createDocxCopies = (
+  bytes: ArrayBuffer,
+  target: HTMLElement,
+  options: Partial<DocxConverterOptions>,
+): DocumentCopies => {
+  let onPaper: PaperPage[] = []
   return {
     async getPrintMaskPages() {
       onPaper = await measureDocxPaper(target)
-      return coverDocxSheets(onPaper)
+      return coverSheets(onPaper)
     },
-    async toHtml({ mode, createUrl }: ExportContext) {
+    async toHtml({ mode, createUrl }) {
       const fonts = renderedFonts(target, createUrl)
       const breakOff = breakOffIn(target)
       if (mode === 'export') return fonts + stylesOf(target) + (await docxFileHtml(target)) + breakOff
@@ -77,8 +83,6 @@ export const createDocxCopies = (bytes: ArrayBuffer, target: HTMLElement, option
         fonts + stylesOf(looks) + (await docxPaperHtml(onPaper, looks)) + breakOff
       return options.darkMode ? withLightPages(bytes, target, options, write) : write(target)
     },
-    printStyle: () => docxPaperStyle(onPaper),
+    printStyle: () => paperStyle(onPaper),
   }
 }
-
-export type DocxCopies = ReturnType<typeof createDocxCopies>

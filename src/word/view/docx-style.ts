@@ -48,7 +48,6 @@ export const docxStyle = `
 .docx[data-docx-whole], .docx[data-docx-whole] > article, .docx-print-document .docx, .docx-print-document .docx > article {
   content-visibility: visible !important;
 }
-.docx-sheet-area { position: absolute; left: 0; width: 100%; pointer-events: none; }
 /* The gap to the sheet before is written below its last paragraph. */
 .docx > .docx-next-sheet > :first-child { margin-top: 0; }
 .docx-column-break { break-after: column; }

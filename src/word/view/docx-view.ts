@@ -3,7 +3,7 @@
 import { translate } from '../../locales'
 import { attachErrorMessage, isAbortError, normalizeTheme, type RenderContext, type RenderedView } from '../../viewer'
 import { createBreakOffNotice } from './break-off'
-import type { DocxCopies } from './docx-export'
+import { createCopyAdapter } from './copies'
 import { attachDocxFitting } from './docx-fitting'
 import { followInnerLinks } from './inner-links'
 import { chooseWordWorker } from './word-worker'
@@ -105,15 +105,9 @@ export const renderDocxDocument = async (
     context.signal?.removeEventListener('abort', abort)
   }
 
-  let copies: Promise<DocxCopies> | undefined
-  const getCopies = () =>
-    (copies ??= import('./docx-export').then(({ createDocxCopies }) => createDocxCopies(buffer, target, options)))
   context.registerExportAdapter({
-    includeDocumentStyles: false,
+    ...createCopyAdapter(async () => (await import('./docx-export')).createDocxCopies(buffer, target, options)),
     beforeSnapshot: () => converter.completeRenderedDocument(target),
-    getPrintMaskPages: async () => (await getCopies()).getPrintMaskPages(),
-    toHtml: async request => (await getCopies()).toHtml(request),
-    printStyle: async () => (await getCopies()).printStyle(),
   })
   context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.docx') ?? target })
   return {

@@ -1,6 +1,9 @@
 // Finds where a page that has outgrown its paper goes on on the next sheet, and cuts copies of it there.
 
+import { findLines, findTextBelow, type TextPlace } from './text-lines'
+
 export interface Paper {
+  width: number
   height: number
   /** Margins that stay free of text. */
   top: number
@@ -13,6 +16,8 @@ export interface Sheet {
   bottom: number
   /** The child numbers that lead from the page down to what begins the sheet; the first sheet begins the page. */
   start?: number[]
+  /** Where the text of that element is cut, when the sheet begins within it. */
+  text?: TextPlace
   /** Column widths of the table that is cut there, which would get others in pieces. */
   columns?: number[]
 }
@@ -23,18 +28,20 @@ interface Block {
   bottom: number
   start: number[]
   table?: HTMLTableElement
+  /** A line of an element's text, from this height in the window on. */
+  line?: { element: Element; top: number }
   /** Stays on the sheet of the one after it. */
   isKept: boolean
 }
 
-/** Measures elements of a page at its real size, whatever zoom it shows. */
+/** Measures elements of a page, or places in the window, at the page's real size, whatever zoom it shows. */
 const createRuler = (page: HTMLElement) => {
   const view = page.ownerDocument.defaultView as Window & typeof globalThis
   const scale = new view.DOMMatrix(view.getComputedStyle(page).transform).a || 1
-  const { top } = page.getBoundingClientRect()
-  return (element: Element) => {
-    const box = element.getBoundingClientRect()
-    return { top: (box.top - top) / scale, bottom: (box.bottom - top) / scale, width: box.width / scale }
+  const start = page.getBoundingClientRect().top
+  return (measured: Element | { top: number; bottom: number }) => {
+    const { top, bottom } = 'nodeType' in measured ? measured.getBoundingClientRect() : measured
+    return { top: (top - start) / scale, bottom: (bottom - start) / scale }
   }
 }
 
@@ -44,7 +51,7 @@ const isBlock = (element: Element) => /^(?:block|flow-root|list-item|table)$/.te
 
 /** Whether an element holds nothing but blocks, so that it may be cut between them. */
 const holdsBlocks = (element: Element) =>
-  element.childElementCount > 1 &&
+  element.childElementCount > 0 &&
   [...element.childNodes].every(node => (node.nodeType === 1 ? isBlock(node as Element) : !node.nodeValue?.trim()))
 
 const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall: number) => {
@@ -77,6 +84,26 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
     }
   }
 
+  const addLines = (element: Element, path: number[]) => {
+    const [first, ...lines] = findLines(element)
+    add(element, path)
+    if (!first || !lines.length) return
+    Object.assign(blocks[blocks.length - 1]!, { bottom: measure(first).bottom })
+    const height = Number.parseFloat(getComputedStyle(element).lineHeight) || 0
+    for (const line of lines) {
+      const { top, bottom } = measure(line)
+      // Lines may be higher than their letters, which stand in the middle.
+      const room = Math.max(0, height - bottom + top) / 2
+      blocks.push({
+        top: top - room,
+        bottom: bottom + room,
+        isKept: false,
+        start: path,
+        line: { element, top: line.top },
+      })
+    }
+  }
+
   const isTall = (element: Element) => {
     const { top, bottom } = measure(element)
     return bottom - top > tall
@@ -89,12 +116,13 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
         anchored ??= way
         if (float !== 'none') floating = Math.max(floating, measure(element).bottom)
       } else if (element.localName === 'table') addRows(element as HTMLTableElement, way)
-      else if (isTall(element) && holdsBlocks(element)) collect(element, way)
-      else add(element, way)
+      else if (!isTall(element)) add(element, way)
+      else if (holdsBlocks(element)) collect(element, way)
+      else addLines(element, way)
     }
   }
   for (const text of texts) {
-    const path = [[...page.children].indexOf(text)]
+    const path = text === page ? [] : [[...page.children].indexOf(text)]
     // Columns are balanced as a whole.
     if (getComputedStyle(text).columnCount !== 'auto') add(text, path)
     else collect(text, path)
@@ -103,14 +131,14 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
 }
 
 /** The widths of a table's columns, as far as one of its rows shows them all. */
-const measureColumns = (table: HTMLTableElement, measure: Ruler) => {
+const measureColumns = (table: HTMLTableElement) => {
   const rows = [...table.rows].map(row => [...row.cells])
   const countColumns = (cells: HTMLTableCellElement[]) => cells.reduce((sum, { colSpan }) => sum + colSpan, 0)
   const count = Math.max(...rows.map(countColumns))
-  return rows.find(cells => cells.length === count)?.map(cell => measure(cell).width)
+  return rows.find(cells => cells.length === count)?.map(({ offsetWidth }) => offsetWidth)
 }
 
-/** The sheets of paper that a page takes; `texts` are the parts of it that may be cut. */
+/** The sheets of paper that a page takes; `texts` are the parts of it that may be cut, or the page itself. */
 export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): Sheet[] => {
   const measure = createRuler(page)
   const end = measure(page).bottom
@@ -136,9 +164,15 @@ export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): S
     }
     next ||= leftApart
     if (!next) return sheets
-    const { top, start, table } = blocks[next]!
+    const { top, start, table, line } = blocks[next]!
     sheet.bottom = top
-    sheets.push({ top, bottom: end, start, ...(table && { columns: measureColumns(table, measure) }) })
+    sheets.push({
+      top,
+      bottom: end,
+      start,
+      ...(table && { columns: measureColumns(table) }),
+      ...(line && { text: findTextBelow(line.element, line.top) }),
+    })
     first = next
   }
 }
@@ -152,20 +186,30 @@ const setColumns = (table: HTMLElement, columns: number[]) => {
 }
 
 /** Takes out of a copy of a page what stands on a sheet and all after it. */
-export const takeFrom = (page: HTMLElement, { start = [], columns }: Sheet) => {
+export const takeFrom = (page: HTMLElement, { start = [], text, columns }: Sheet) => {
   const range = page.ownerDocument.createRange()
   const way: Element[] = []
   for (const index of start) way.push((way[way.length - 1] ?? page).children[index]!)
-  range.setStartBefore(way[way.length - 1]!)
+  const first = way[way.length - 1]!
+  if (text)
+    range.setStart(
+      text.path.reduce<Node>((node, index) => node.childNodes[index]!, first),
+      text.offset,
+    )
+  else range.setStartBefore(first)
   range.setEndAfter(page.lastChild!)
   const rest = range.extractContents()
-  // The gap to the sheet before stays there.
+
   let element = rest.firstElementChild as HTMLElement | null
   for (const whole of way) {
     if (!element) break
+    const isCut = whole !== first || text !== undefined
+    // Where something goes on there is no gap.
     element.style.marginTop = '0'
+    if (isCut) (whole as HTMLElement).style.marginBottom = '0'
+    if (text && whole === first) element.style.textIndent = '0'
     const inner = element.firstElementChild as HTMLElement | null
-    if (whole.localName === 'table' && columns && whole !== way[way.length - 1]) {
+    if (whole.localName === 'table' && columns && isCut) {
       for (const part of [whole as HTMLElement, element]) setColumns(part, columns)
     }
     element = inner

@@ -94,6 +94,9 @@ ${inDarkTheme(theme => `${theme} .zelvo-zoom-viewer { background: ${surface('#11
   left: 50%;
   width: 794px;
   max-width: none;
+  min-height: 1123px;
+  /* In lengths, so that lines break alike at every zoom, and on paper. */
+  padding: 56px 48px;
   margin: 0;
   transform-origin: top center;
 }

@@ -1,9 +1,10 @@
 // Shows markup as white A4 sheets that scale to the view. It comes in portions, so that the page never stands still.
 
-import { isAbortError, printPageCss, type RenderContext, type RenderedView, sanitizeDocPageHtml } from '../../viewer'
+import { isAbortError, type RenderContext, type RenderedView, sanitizeDocPageHtml } from '../../viewer'
 import type { MarkupPortion } from '../model'
 import { patience } from './batches'
 import { createBreakOffNotice } from './break-off'
+import { createCopyAdapter } from './copies'
 import { attachPageScaler } from './page-scaler'
 import { sheetZoomStyle, stageStyle } from './sheet-style'
 import { createSheets } from './sheets'
@@ -29,18 +30,6 @@ const attachScaler = (target: HTMLElement) =>
       height: Math.max(page.scrollHeight, page.offsetHeight, a4.height),
     }),
   })
-
-/** The sheets at their real size, with the styles that they need. */
-const exportSheets = (target: HTMLElement) => {
-  const stage = target.querySelector('.zelvo-stage')!.cloneNode(true) as HTMLElement
-  for (const [index, sheet] of [...stage.querySelectorAll<HTMLElement>('.zelvo-page')].entries()) {
-    sheet.dataset.viewerPrintPageIndex = String(index)
-    sheet.style.cssText = `width:${a4.width}px;max-width:none;min-height:${a4.height}px`
-    const root = sheet.firstElementChild as HTMLElement
-    root.style.cssText = `width:${a4.width}px;min-height:${a4.height}px`
-  }
-  return target.querySelector('style[data-zelvo]')!.outerHTML + stage.outerHTML
-}
 
 /** Cleans portions of a document's markup and puts them on sheets. */
 const createWriter = (target: HTMLElement, css: string) => {
@@ -119,16 +108,13 @@ export const mountWordDocument = async (
     throw error
   }
 
-  const sheets = () => [...target.querySelectorAll('.zelvo-page')]
   // What is missing at the end of a damaged document is missing in its copies too.
   const end = whole.catch(() => {})
   context.registerExportAdapter({
-    includeDocumentStyles: false,
-    getPrintMaskPages: () => end.then(sheets),
-    printStyle: () => printPageCss({ selector: '.viewer-export-content .zelvo-page', ...a4, heightMode: 'min' }),
-    toHtml: () => end.then(() => exportSheets(target)),
+    ...createCopyAdapter(async () => (await import('./sheet-export')).createSheetCopies(target)),
+    beforeSnapshot: () => end,
   })
-  context.registerThumbnailAdapter({ getTarget: () => sheets()[0] ?? target })
+  context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.zelvo-page') ?? target })
   return {
     $el: target,
     unmount() {

@@ -1,0 +1,44 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import type { ExportAdapter, RenderContext } from '../../viewer'
+import { renderWordText } from './word-text'
+
+afterEach(() => document.body.replaceChildren())
+
+const open = async (text: string, kind: 'html' | 'text') => {
+  const target = document.body.appendChild(document.createElement('div'))
+  target.style.cssText = 'width:500px;height:600px'
+  const registerExportAdapter = vi.fn<RenderContext['registerExportAdapter']>()
+  const context = { options: {}, registerExportAdapter, registerThumbnailAdapter() {} } as unknown as RenderContext
+  const view = await renderWordText(new TextEncoder().encode(text).buffer as ArrayBuffer, target, kind, context)
+  return { view, target, adapter: registerExportAdapter.mock.calls[0]![0]! }
+}
+
+const print = async (adapter: ExportAdapter) => {
+  await adapter.beforeSnapshot!()
+  const areas = (await adapter.getPrintMaskPages!()) as HTMLElement[]
+  const copy = document.body.appendChild(document.createElement('div'))
+  copy.className = 'viewer-export-content'
+  copy.innerHTML = await adapter.toHtml!({ mode: 'print', title: '', createUrl: URL.createObjectURL })
+  const sheets = [...copy.querySelectorAll<HTMLElement>('.word-sheet')]
+  return { areas, copy, sheets }
+}
+
+test.each(['text', 'html'] as const)('long %s goes on on the next sheet, line by line', async kind => {
+  const lines = Array.from({ length: 150 }, (_, index) => `line ${index} ${'of a text '.repeat(index % 20)}`.trim())
+  const text = kind === 'text' ? lines.join('\n') : `<html><div><p>${lines.join(' ')}</p><p>end</p></div></html>`
+  const { view, target, adapter } = await open(text, kind)
+  const { areas, copy, sheets } = await print(adapter)
+  expect(sheets.length).toBeGreaterThan(1)
+  expect(areas).toHaveLength(sheets.length)
+  const words = (root: Element) => root.textContent!.replace(/\s+/g, '')
+  expect(words(copy.querySelector('.zelvo-stage')!)).toBe(words(target.querySelector('.zelvo-stage')!))
+  for (const [index, sheet] of sheets.entries()) {
+    const root = sheet.querySelector<HTMLElement>('.zelvo-root')!
+    expect(Math.abs(root.scrollHeight - 1123), `sheet ${index}`).toBeLessThan(4)
+    if (index < sheets.length - 1) expect(words(sheet).length).toBeGreaterThan(2000)
+    // What covers a sheet is as high as the text that it covers.
+    const { height } = areas[index]!.style
+    expect(sheet.querySelector<HTMLElement>('[data-viewer-print-page-index]')!.style.height).toBe(height)
+  }
+  await view.unmount!()
+})
