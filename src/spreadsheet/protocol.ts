@@ -152,6 +152,8 @@ export interface CellFormat {
   /** Any of htLeft, htCenter, htRight, htTop, htMiddle, htBottom, htWrap and htShrink. */
   className?: string
   style: CellCssStyle
+  /** Of cells that hold a number: whether its format leaves the number of digits open. */
+  number?: 'general' | 'formatted'
   richText?: RichTextRun[]
 }
 

@@ -11,6 +11,7 @@ export interface GridCellStyle extends GridCellLook {
   verticalAlign?: 'top' | 'middle' | 'bottom'
   wrapText?: boolean
   shrinkToFit?: boolean
+  number?: CellFormat['number']
   richText?: RichTextRun[]
 }
 
@@ -62,7 +63,7 @@ const borderOf = (style: CellCssStyle, side: Side): GridBorder | undefined => {
   return width > 0 ? { width, style: line ?? 'solid', color: style[`border${side}Color`] ?? '#000000' } : undefined
 }
 
-const createGridCellStyle = ({ style, className, richText }: CellFormat): GridCellStyle => {
+const createGridCellStyle = ({ style, className, number, richText }: CellFormat): GridCellStyle => {
   const { backgroundColor } = style
   const isOnDark = backgroundColor !== undefined && isDark(backgroundColor)
   const tokens = new Set(className?.split(' '))
@@ -81,6 +82,7 @@ const createGridCellStyle = ({ style, className, richText }: CellFormat): GridCe
     verticalAlign: verticalAlign(className),
     wrapText: tokens.has('htWrap'),
     shrinkToFit: tokens.has('htShrink'),
+    number,
     richText,
   }
 }

@@ -4,6 +4,7 @@ import { composeFontShorthand, readableColor, toGridCellStyle } from './cell-loo
 import { buildSectorPath } from './chart-sector'
 import { toTabSeparated } from './clipboard'
 import type { GridBorder } from './grid/config'
+import { fitNumber } from './number-fit'
 import { isPlainNumber, measureSpill } from './text-spill'
 
 const line = (width: number, style: GridBorder['style'] = 'solid'): GridBorder => ({ width, style, color: '#000000' })
@@ -74,3 +75,13 @@ test.each([
 ])('text in %j can be read on a light and on a dark sheet', (style, light, dark) => {
   expect([readableColor(style, false), readableColor(style, true)]).toEqual([light, dark])
 })
+
+test.each([
+  ['5715.1234', true, 7, '5715.12'],
+  ['-0.5', true, 2, '-1'],
+  ['123456789', true, 8, '1.23E+08'],
+  ['5715.12', false, 5, '#####'],
+  ['12', true, 1, '#'],
+])('of the number %s shows what fits', (text, isGeneral, room, expected) =>
+  expect(fitNumber(text, isGeneral, form => form.length <= room)).toBe(expected),
+)

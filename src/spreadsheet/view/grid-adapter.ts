@@ -3,6 +3,7 @@ import { resolveCellBorders } from './cell-borders'
 import { bodyFont, type GridCellStyle, readableColor, toGridCellStyle } from './cell-look'
 import { cellPadding, fillCellText } from './cell-text'
 import type { CellContent, GridCell, GridCellLook, GridColumn, GridConfig } from './grid/config'
+import { fitNumber } from './number-fit'
 import { cellFormat, cellText, isRowLoaded, mergeAt, type VirtualSheetState } from './sheet-state'
 import { countFitting, measureText } from './text-measure'
 import { isPlainNumber, measureSpill } from './text-spill'
@@ -25,11 +26,20 @@ type Callbacks = Pick<
   'SPAN_METHOD' | 'BODY_CELL_STYLE_METHOD' | 'BODY_CELL_RENDER_METHOD' | 'BODY_CELL_FORMATTER_METHOD'
 >
 
+type Side = NonNullable<GridColumn['align']>
+
 interface TextFit {
   spill?: { left: number; right: number }
   /** How many characters of a text show that has no room for more. */
   shown?: number
+  /** What shows of a number for which there is no room. */
+  instead?: string
+  /** The part of its size in which a number fits that is a little too wide. */
+  scale?: number
 }
+
+/** The web view may lack the file's font and have a wider one; so much smaller, a number can still be read well. */
+const smallestScale = 0.8
 
 const markColors: Record<SearchMark, string> = { active: '#ffbf47', match: '#fff1a8' }
 
@@ -49,7 +59,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
   const widthAt = (colIndex: number) => (columns[colIndex]?.hide ? 0 : (columns[colIndex]?.width ?? 0))
 
   /** Whether a text fits into its cell, and what it may take from empty neighbours where it doesn't. */
-  const fitText = (row: number, colIndex: number, text: string, style: GridCellStyle): TextFit => {
+  const fitText = (row: number, colIndex: number, text: string, style: GridCellStyle, side: Side): TextFit => {
     if (style.textRotation) return {}
     const font = fontAt(style.font)
     const span = mergeAt(state, row, colIndex)
@@ -60,7 +70,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     const needed = Math.ceil(measureText(page, text, font)) + 2 * cellPadding
     if (needed <= width) return {}
     const staysInside = span || style.wrapText || style.shrinkToFit || /[\r\n]/.test(text) || isPlainNumber(text)
-    const spillFrom = (align: GridColumn['align']) =>
+    const spillFrom = (align: Side) =>
       measureSpill({
         needed,
         width,
@@ -71,10 +81,17 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
           return isFree && !mergeAt(state, row, neighbour) ? widthAt(neighbour) : undefined
         },
       })
-    let spill = staysInside ? undefined : spillFrom(style.horizontalAlign ?? columns[colIndex]?.align ?? 'left')
+    let spill = staysInside ? undefined : spillFrom(side)
     // A date whose left neighbour is taken goes on to the right rather than lose its year.
     if (!staysInside && width + (spill ? spill.left + spill.right : 0) < needed) spill = spillFrom('left') ?? spill
     const room = width + (spill ? spill.left + spill.right : 0)
+    // Numbers don't go on in a second line.
+    if (needed > room && style.number && !style.shrinkToFit) {
+      const scale = room / needed
+      if (scale >= smallestScale) return { spill, scale }
+      const fits = (form: string) => measureText(page, form, font) + 2 * cellPadding <= width
+      return { instead: fitNumber(text, style.number === 'general', fits) }
+    }
     const isCut = needed > room && !style.wrapText && !style.richText
     return { spill, shown: isCut ? countFitting(page, text, font, room - 2 * cellPadding) : undefined }
   }
@@ -104,23 +121,31 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     const text = textAt(rowIndex, colIndex)
     const mark = searchCell(rowIndex, colIndex - 1)
     if (!text.trim() && !mark) return undefined
-    const style = styleAt(rowIndex, colIndex) ?? {}
-    const column = columns[colIndex]
-    const { spill, shown } = fitText(rowIndex, colIndex, text, style)
+    const own = styleAt(rowIndex, colIndex)
+    // A cell with a format of its own takes nothing from its column.
+    const column = own ? undefined : columns[colIndex]
+    const style = own ?? {}
+    const horizontalAlign = style.horizontalAlign ?? column?.align ?? 'left'
+    const { spill, shown, instead, scale = 1 } = fitText(rowIndex, colIndex, text, style, horizontalAlign)
     return {
       spill,
       fill(element) {
-        const font = fontAt(style.font)
-        fillCellText(element, text, {
+        const font = scaleFont(fontAt(style.font), scale)
+        fillCellText(element, instead ?? text, {
           ...style,
+          wrapText: style.wrapText && !style.number,
           // The style sheet has what most cells want.
           font: font === bodyFont ? undefined : font,
           color: mark ? '#202124' : readableColor(style, darkMode),
-          horizontalAlign: style.horizontalAlign ?? column?.align ?? 'left',
+          horizontalAlign,
           verticalAlign: style.verticalAlign ?? column?.verticalAlign ?? 'middle',
           zoom,
           shown,
         })
+        if (instead) {
+          element.title = text
+          element.classList.add('replaced')
+        }
         if (spill && hidesLines(rowIndex, colIndex, spill)) element.classList.add('over-lines')
         if (!mark) return
         element.dataset.spreadsheetSearch = mark

@@ -151,6 +151,19 @@ test('a tap and the arrow keys select cells, and focus nothing that could be typ
   expect(find('input, textarea, [contenteditable]')).toEqual([])
 })
 
+test('Page Down turns a page from where the reader is', async () => {
+  const { find } = await show(book)
+  const grid = find('.excel-grid')[0]!
+  grid.scrollTop = 9000
+  const turnPage = () => grid.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageDown' }))
+  await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
+  turnPage()
+  const page = grid.scrollTop - 9000
+  expect(page).toBeGreaterThan(300)
+  turnPage()
+  expect(grid.scrollTop).toBe(9000 + 2 * page)
+})
+
 test('a double click opens a picture, and Escape leads back', async () => {
   const marker = (name: string, at: number) => `<${name}><col>${at}</col><row>${at}</row></${name}>`
   const { root, find } = await show(

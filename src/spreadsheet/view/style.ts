@@ -32,7 +32,7 @@ ${root} .excel-grid { overscroll-behavior: contain; -webkit-tap-highlight-color:
 ${root} .excel-strip { position: absolute; z-index: 0; display: flex; contain: strict; }
 ${root} .excel-cell { flex: none; height: 100%; padding: 0 ${cellPadding}px; font: ${bodyFont}; white-space: pre; }
 ${root} .excel-cell.one-line { line-height: inherit !important; }
-${root} .cut { pointer-events: auto; }
+${root} .cut, ${root} .replaced { pointer-events: auto; }
 ${root} .cut::after { content: '…'; }
 ${root} .excel-cell[data-spreadsheet-search="active"] { box-shadow: inset 0 0 0 2px #9a5700; }
 ${root} .excel-cell.over-lines { background: linear-gradient(#ffffff, #ffffff) 0 0 / calc(100% - 1px) calc(100% - 1px) no-repeat; }

@@ -46,6 +46,7 @@ test('values show in their formats, cells in their styles', async () => {
   ])
   expect(page.cell['0-1']).toEqual({
     className: 'htRight htWrap',
+    number: 'formatted',
     style: {
       backgroundColor: `#${applyTint('4472C4', 0.4)}`,
       color: '#00B050',

@@ -55,12 +55,21 @@ const usualSides: Partial<Record<CellRecord['t'], string>> = {
 const sideOf = (style: CellStyle | undefined, type: CellRecord['t'] = 'z') =>
   (style?.alignment?.horizontal ?? 'general') === 'general' ? usualSides[type] : undefined
 
-const createFormat = (style: CellStyle = {}, side: string | undefined): StyleFormat | undefined => {
+const numberKindOf = ({ t, z }: Partial<CellRecord>): CellFormat['number'] => {
+  if (t !== 'n') return undefined
+  return !z || /^general$/i.test(String(z)) ? 'general' : 'formatted'
+}
+
+const createFormat = (
+  style: CellStyle = {},
+  side: string | undefined,
+  number: CellFormat['number'],
+): StyleFormat | undefined => {
   const className = [side, alignmentClassName(style.alignment)].filter(Boolean).join(' ')
   const css = cellStyleToCss(style)
   if (!className && !css) return undefined
   const showsEmpty = Object.keys(css ?? {}).some(key => key === 'backgroundColor' || key.startsWith('border'))
-  return { format: { ...(className && { className }), style: css ?? {} }, showsEmpty }
+  return { format: { ...(className && { className }), style: css ?? {}, ...(number && { number }) }, showsEmpty }
 }
 
 const toSpan = ({ s, e }: CellRange, startRow: number): MergeSpan => ({
@@ -72,17 +81,18 @@ const toSpan = ({ s, e }: CellRange, startRow: number): MergeSpan => ({
 
 /** Makes the formats of one sheet's cells. Cells that look the same share one record, which is then sent once. */
 const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
-  const formatsBySide = new Map<string | undefined, Map<CellStyle | undefined, StyleFormat | undefined>>()
-  const formatOf = (style: CellStyle | undefined, type: CellRecord['t'] | undefined) => {
-    const side = sideOf(style, type)
+  const formatsByKind = new Map<string, Map<CellStyle | undefined, StyleFormat | undefined>>()
+  const formatOf = (style: CellStyle | undefined, cell: Partial<CellRecord> = {}) => {
+    const [side, number] = [sideOf(style, cell.t), numberKindOf(cell)]
     if (!style && !side) return undefined
-    const formats = formatsBySide.get(side) ?? new Map<CellStyle | undefined, StyleFormat | undefined>()
-    formatsBySide.set(side, formats)
-    if (!formats.has(style)) formats.set(style, createFormat(style, side))
+    const kind = `${side} ${number}`
+    const formats = formatsByKind.get(kind) ?? new Map<CellStyle | undefined, StyleFormat | undefined>()
+    formatsByKind.set(kind, formats)
+    if (!formats.has(style)) formats.set(style, createFormat(style, side, number))
     return formats.get(style)
   }
   return (row: number, column: number, cell: CellRecord | undefined, around: CellStyle | undefined) => {
-    const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around), cell?.t) ?? {}
+    const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around), cell) ?? {}
     const richText = cell?.richText ?? (cell?.r ? readRichText(cell) : undefined)
     if (richText) return { ...format, style: format?.style ?? {}, richText }
     return showsEmpty || cellDisplayText(cell) ? format : undefined

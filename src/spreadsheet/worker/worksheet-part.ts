@@ -115,6 +115,8 @@ export const createWorksheetPart = (connect: (onBytes: (bytes: Uint8Array) => vo
   let rowCount = 0
   let columnCount = 0
   let isComplete = false
+  /** The window whose markup somebody wanted last: rows of wide sheets are asked for a few at a time. */
+  let recent = { window: -1, pieces: 0, markup: '' }
 
   const addRows = (window: number, bytes: Uint8Array) => {
     const pieces = windows.get(window)
@@ -229,9 +231,18 @@ export const createWorksheetPart = (connect: (onBytes: (bytes: Uint8Array) => vo
     },
     /** The windows that have rows. */
     windows: () => [...windows.keys()],
-    forgetRows: () => windows.clear(),
+    forgetRows() {
+      windows.clear()
+      recent.markup = ''
+    },
     /** The markup of the rows in a window, which may be empty. */
-    readWindow: (window: number) => (windows.get(window) ?? []).map(bytes => decoder.decode(bytes)).join(''),
+    readWindow(window: number) {
+      const pieces = windows.get(window) ?? []
+      if (recent.window !== window || recent.pieces !== pieces.length) {
+        recent = { window, pieces: pieces.length, markup: pieces.map(bytes => decoder.decode(bytes)).join('') }
+      }
+      return recent.markup
+    },
   }
 }
 

@@ -116,8 +116,12 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     extent: () => ({ rows: rowAxis.count, columns: columnAxis.count }),
     pageRows: () => Math.max(1, getFrame().lastRow - getFrame().firstRow - 1),
     getConfig: () => config,
+    firstCell: () => ({ row: getFrame().firstRow, column: getFrame().firstColumn }),
     isVisibleCell: ({ row, column }) => rowAxis.size(row) > 0 && columnAxis.size(column) > 0,
     reveal,
+    follow(from, to) {
+      scroller.scrollTo({ y: scroller.position.y + rowAxis.start(to.row) - rowAxis.start(from.row) })
+    },
     onChange: requestPaint,
     onCopy() {
       const area = selection.getArea()

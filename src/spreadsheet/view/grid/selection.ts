@@ -17,7 +17,11 @@ interface SelectionSettings {
   pageRows(): number
   getConfig(): GridConfig
   isVisibleCell(cell: Cell): boolean
+  /** The cell at the top left of what the reader sees. */
+  firstCell(): Cell
   reveal(cell: Cell): void
+  /** Scrolls as far as one cell is from the other. */
+  follow(from: Cell, to: Cell): void
   onChange(): void
   onCopy(): void
 }
@@ -131,10 +135,12 @@ export const createSelection = (settings: SelectionSettings) => {
       onChange()
     } else if (isCommand && event.key.toLowerCase() === 'c' && anchor) settings.onCopy()
     else {
-      const from = end && { row: Math.max(0, end.row), column: Math.max(0, end.column) }
-      const cell = target(event, from ?? { row: 0, column: 0 })
+      const from = end ? { row: Math.max(0, end.row), column: Math.max(0, end.column) } : settings.firstCell()
+      const cell = target(event, from)
       if (!cell) return
-      select(from ? cell : { row: 0, column: 0 }, event.shiftKey)
+      // The first arrow only shows where the reader is.
+      select(end || !event.key.startsWith('Arrow') ? cell : from, event.shiftKey)
+      if (event.key.startsWith('Page')) settings.follow(from, cell)
       settings.reveal(end!)
     }
     event.preventDefault()

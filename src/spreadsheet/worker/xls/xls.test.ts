@@ -110,6 +110,7 @@ test('cells, rows and columns look as their formats say', async () => {
   const page = await readPage(inContainer.buffer as ArrayBuffer)
   expect(page.cell['0-0']).toEqual({
     className: 'htRight htTop htWrap',
+    number: 'general',
     style: {
       color: '#112233',
       fontFamily: 'Tahoma',
