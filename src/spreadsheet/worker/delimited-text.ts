@@ -1,5 +1,5 @@
 // Comma- or tab-separated text. Cells show exactly what the file says, so that no number or date is read into them.
-import { type CellRecord, maxRows, type RowStore, type Sheet, type SheetRow } from './sheet'
+import { type CellRecord, maxColumns, maxRows, maxTextLength, type RowStore, type Sheet, type SheetRow } from './sheet'
 
 const separators = [',', ';', '\t', '|']
 const quote = 0x22
@@ -39,13 +39,13 @@ const findRows = (text: string, separator: string, start: number) => {
     }
   }
   if (rowStart < text.length) endRow(text.length)
-  return { starts, columnCount }
+  return { starts, columnCount: Math.min(columnCount, maxColumns) }
 }
 
 const readFields = (line: string, separator: string) => {
-  if (!line.includes('"')) return line.split(separator)
+  if (!line.includes('"')) return line.split(separator, maxColumns)
   const fields: string[] = []
-  for (let at = 0; at <= line.length; at++) {
+  for (let at = 0; at <= line.length && fields.length < maxColumns; at++) {
     let field = ''
     if (line[at] === '"') {
       const end = /^"((?:[^"]|"")*)"?/.exec(line.slice(at))!
@@ -64,8 +64,10 @@ const readFields = (line: string, separator: string) => {
 const numberPattern = /^[+-]?(?!0\d)(?:\d{1,3}(?:[.,]\d{3})+|\d+)(?:[.,]\d+)?%?$/
 
 /** What looks like a number stands like one. */
-const toCell = (value: string): CellRecord | undefined =>
-  value ? { t: numberPattern.test(value) ? 'n' : 's', v: value, w: value } : undefined
+const toCell = (field: string): CellRecord | undefined => {
+  const value = field.slice(0, maxTextLength)
+  return value ? { t: numberPattern.test(value) ? 'n' : 's', v: value, w: value } : undefined
+}
 
 const createTextRows = (text: string): RowStore => {
   const { separator, start } = findSeparator(text)

@@ -9,6 +9,7 @@ import {
   createMemoryRows,
   maxColumns,
   maxRows,
+  maxSheets,
   type Sheet,
   type SheetRow,
 } from './sheet'
@@ -89,7 +90,7 @@ export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 
   const book = readWithLibrary(data, type)
   // Only OpenDocument has longer names; elsewhere what follows was misread.
   const nameLength = book.bookType?.endsWith('ods') ? undefined : 31
-  const sheets = book.SheetNames.flatMap((name, position) => {
+  const sheets = book.SheetNames.slice(0, maxSheets).flatMap((name, position) => {
     const sheet = book.Sheets[name]
     return sheet ? [toSheet(name.slice(0, nameLength), Boolean(book.Workbook?.Sheets?.[position]?.Hidden), sheet)] : []
   })

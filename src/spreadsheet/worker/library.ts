@@ -1,5 +1,6 @@
 // The only door to the workbook reader that opens what is no OOXML package, and to its number formats.
 import { read, SSF, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
+import { limitRepeatedCells } from './repeats'
 
 export type { WorkBook, WorkSheet }
 
@@ -47,7 +48,7 @@ const shortDate = 'm/d/yyyy'
 
 /** Reads a workbook that isn't an OOXML package. Throws what the library throws. */
 export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'string'): WorkBook =>
-  read(data, { type, dense: true, cellDates: true, cellStyles: true, dateNF: shortDate })
+  read(limitRepeatedCells(data), { type, dense: true, cellDates: true, cellStyles: true, dateNF: shortDate })
 
 export const decodeRange = (text: string) => utils.decode_range(text)
 

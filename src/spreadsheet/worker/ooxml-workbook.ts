@@ -19,6 +19,7 @@ import {
   type ColumnRecord,
   createMemoryRows,
   maxColumns,
+  maxSheets,
   type RowStore,
   type Sheet,
   type SheetRow,
@@ -362,7 +363,8 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     },
   }
 
-  const sheets = findElements(workbook, 'sheet').flatMap(element => {
+  const listed = findElements(workbook, 'sheet').slice(0, maxSheets)
+  const sheets = listed.flatMap(element => {
     const name = element.attributes.name
     const id = relationshipId(element)
     const part = archive.relationships(path).get(id ?? '')

@@ -1,3 +1,4 @@
+import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { compoundFile } from '../../codecs/packages/test-compound-file'
 import type { PageReplyPayload, ParserReply, SearchReplyPayload, SheetPage } from '../protocol'
@@ -142,4 +143,62 @@ test('broken merges are repaired with one warning', async () => {
     { row: 0, col: 3, rowspan: 4, colspan: 2 },
   ])
   expect(warn.mock.calls.flat().filter(text => String(text).includes('merge metadata'))).toHaveLength(1)
+})
+
+const openDocument = (rows: string) => {
+  const parts = {
+    mimetype: 'application/vnd.oasis.opendocument.spreadsheet',
+    'META-INF/manifest.xml': '<manifest:manifest/>',
+    'styles.xml': '<office:document-styles/>',
+    'content.xml': `<office:document-content><office:body><office:spreadsheet><table:table table:name="A">${rows}</table:table></office:spreadsheet></office:body></office:document-content>`,
+  }
+  return zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))).buffer
+}
+const cell = (repeat: string) =>
+  `<table:table-cell office:value-type="string" ${repeat}><text:p>a</text:p></table:table-cell>`
+const xmlWorkbook = (rows: string) =>
+  `<?xml version="1.0"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="A"><Table>${rows}</Table></Worksheet></Workbook>`
+const far = 2_000_000_000
+
+const wholeGrid = `<table:table-row table:number-rows-repeated="1048576">${cell('table:number-columns-repeated="16384"')}</table:table-row>`
+const data = '<Data ss:Type="String">a</Data>'
+const merged = `<Cell ss:MergeDown="${far}" ss:MergeAcross="${far}">${data}</Cell>`
+
+// Each of these would have the library make billions of cells.
+test.each([
+  ['repeats a cell over the whole grid', 'ods', openDocument(wholeGrid)],
+  [
+    'repeats a cell beyond the grid',
+    'ods',
+    openDocument(`<table:table-row>${cell(`table:number-columns-repeated="${far}"`)}</table:table-row>`),
+  ],
+  ['names a row that no grid has', 'xls', xmlWorkbook(`<Row ss:Index="${far}"><Cell>${data}</Cell></Row>`)],
+  ['spans more than a grid has', 'xls', xmlWorkbook(`<Column ss:Span="${far}"/><Row>${merged}</Row>`)],
+  ['spans more than a table has', 'xls', `<table><tr><td colspan="${far}" rowspan=${far}>a</td></tr></table>`],
+  ['links to far cells', 'xlsx', `ID;PWXL\nF;W1 ${far} 10\nC;Y1;X1;K"a"\nC;Y${far};X1;K"b"\nE\n`],
+  ['has more columns than a grid', 'csv', `a${','.repeat(100_000)}`],
+])('a small file that %s (.%s) shows what has room', async (_what, type, content) => {
+  const { readPage } = await open(typeof content === 'string' ? toBytes(content) : (content as ArrayBuffer), type)
+  const [first] = (await readPage()).data
+  expect(first![0]).toBe('a')
+  expect(first!.length).toBeLessThanOrEqual(16_384)
+})
+
+test('a large picture that shows in thousands of places shows in the first of them', async () => {
+  const anchor = (row: number) =>
+    `<xdr:oneCellAnchor><xdr:from><xdr:col>0</xdr:col><xdr:row>${row}</xdr:row></xdr:from><xdr:ext cx="9525" cy="9525"/><xdr:pic><a:blip r:embed="p"/></xdr:pic></xdr:oneCellAnchor>`
+  const relationships = (id: string, type: string, target: string) =>
+    `<Relationships><Relationship Id="${id}" Type="/${type}" Target="${target}"/></Relationships>`
+  const file = createWorkbookFile({
+    sheets: [{ name: 'A', cells: `<row r="1">${textCell('A1', 'a')}</row>`, links: { d: ['drawing', '../d.xml'] } }],
+    parts: {
+      'xl/d.xml': `<xdr:wsDr>${Array.from({ length: 3000 }, (_, row) => anchor(row)).join('')}</xdr:wsDr>`,
+      'xl/_rels/d.xml.rels': relationships('p', 'image', 'p.png'),
+      'xl/p.png': new Uint8Array(100_000),
+    },
+  })
+  const { readPage } = await open(file)
+  const images = (await readPage()).structure!.images!
+  expect(images.length).toBeGreaterThan(100)
+  expect(images.length).toBeLessThan(1000)
 })

@@ -137,6 +137,9 @@ export interface SheetLayoutDefaults {
 export const maxRows = 1048576
 export const maxColumns = 16384
 
+/** Sheets of one workbook. Each has its tab; the largest that people make have some hundred. */
+export const maxSheets = 2000
+
 /** No cell of a sound file holds more characters. */
 export const maxTextLength = 32767
 

@@ -214,6 +214,18 @@ export const createPlacer = (columnOffset: (column: number) => number, rowOffset
   }
 }
 
+/** Letters of pictures that show more than once: each place that shows one gets its data anew. */
+const mostRepeatedData = 30_000_000
+
+const limitRepeats = (images: PlacedImage[]) => {
+  const seen = new Set<string>()
+  let left = mostRepeatedData
+  return images.filter(({ src }) => {
+    if (seen.has(src)) return src.length <= left && (left -= src.length) >= 0
+    return seen.add(src)
+  })
+}
+
 export const buildSheetStructure = (
   sheet: Sheet,
   { totalRows, totalCols }: Pick<PageWindow, 'totalRows' | 'totalCols'>,
@@ -240,5 +252,5 @@ export const buildSheetStructure = (
     if (width > 0 && height > 0) images.push({ ...picture, left, top, width, height })
   }
   const charts: PlacedChart[] = sheet.charts.map(({ anchor, ...chart }) => ({ ...chart, ...place(anchor) }))
-  return { ...structure, ...(images.length && { images }), ...(charts.length && { charts }) }
+  return { ...structure, ...(images.length && { images: limitRepeats(images) }), ...(charts.length && { charts }) }
 }

@@ -4,7 +4,7 @@ import { openZip } from '../../../codecs/packages/zip'
 import type { CellStyle } from '../cell-style'
 import { readThemeColors } from '../colors'
 import { SpreadsheetError } from '../input'
-import type { Sheet } from '../sheet'
+import { maxSheets, type Sheet } from '../sheet'
 import type { SheetEntry, Workbook } from '../workbook'
 import { findElement, parseXml } from '../xml'
 import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, readPalette } from './cell-styles'
@@ -138,5 +138,5 @@ export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
       styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
     }
   }
-  return { sheets: sheets.map(createEntry) }
+  return { sheets: sheets.slice(0, maxSheets).map(createEntry) }
 }

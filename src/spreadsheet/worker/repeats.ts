@@ -1,0 +1,77 @@
+// A few letters of a workbook can stand for billions of cells: cells and rows are repeated, and places named that lie far
+// outside of any grid. The library makes them all, so such words are put right before it reads them.
+import { strFromU8, strToU8, zipSync } from 'fflate'
+import { openZip } from '../../codecs/packages/zip'
+import { isZipPackage } from './input'
+import { maxColumns, maxRows } from './sheet'
+
+/** Cells that repeated ones may become in one workbook. */
+const mostRepeated = 1_000_000
+
+const largestContent = 512 * 1024 * 1024
+
+/** A number of five digits or more is the least that can do harm. */
+const largeRepeat = /number-(?:rows|columns)-(?:repeated|spanned)\s*=\s*["']\d{5}/
+const row = /<table:table-row\b([^>]*)>([\s\S]*?)<\/table:table-row>/g
+const filledCell = /<table:table-cell\b(?:[^>]*[^/])?>/g
+const repeatedRows = /(number-rows-repeated\s*=\s*["'])(\d+)/
+const repeatedColumns = /(number-columns-repeated\s*=\s*["'])(\d+)/
+
+/** OpenDocument: repeats up to the limit; what goes beyond it is left out. */
+const limitRepeats = (content: string) => {
+  let left = mostRepeated
+  return content.replace(row, (whole, attributes: string, cells: string) => {
+    let width = 0
+    const narrow = cells.replace(filledCell, tag => {
+      const wanted = Number(repeatedColumns.exec(tag)?.[2] ?? 1)
+      const count = Math.max(1, Math.min(wanted, maxColumns - width, left))
+      width += count
+      return count === wanted ? tag : tag.replace(repeatedColumns, `$1${count}`)
+    })
+    const wanted = Number(repeatedRows.exec(attributes)?.[2] ?? 1)
+    if (!width || width * wanted < 2) return whole
+    const height = Math.max(1, Math.min(wanted, maxRows, Math.floor(left / width)))
+    left -= height * width
+    return `<table:table-row${attributes.replace(repeatedRows, `$1${height}`)}>${narrow}</table:table-row>`
+  })
+}
+
+/** The same package with nothing in it but what the library reads. */
+const limitPackage = (data: ArrayBuffer) => {
+  const archive = openZip(data)
+  const content = archive.text('content.xml', largestContent)
+  if (!content || !largeRepeat.test(content)) return data
+  const names = ['mimetype', 'META-INF/manifest.xml', 'styles.xml', 'meta.xml']
+  const kept = names.flatMap(name => {
+    const bytes = archive.bytes(name, largestContent)
+    return bytes ? [[name, bytes] as const] : []
+  })
+  const parts = { ...Object.fromEntries(kept), 'content.xml': strToU8(limitRepeats(content)) }
+  return zipSync(parts, { level: 0 }).buffer as ArrayBuffer
+}
+
+/** Places and spans of XML workbooks and web tables. One that no grid has counts as not said. */
+const place = /\s(?:\w+:)?(Index|Span|MergeAcross|MergeDown|colspan|rowspan)\s*=\s*(["']?)(\d{5,})\2/gi
+const alongRows = /^(?:Index|MergeDown|rowspan)$/i
+
+const limitMarkup = (text: string) =>
+  text.replace(place, (whole, name: string, _quote, value: string) =>
+    Number(value) > (alongRows.test(name) ? maxRows : maxColumns) ? '' : whole,
+  )
+
+/** Lines of a symbolic link file (SYLK) that name a place outside of the grid. In texts, semicolons stand twice. */
+const farLine = /^[CF];(?:.*[^;];)?(?:[XYRC]\d{8}|W\d+ \d{8}).*$/gm
+
+const limitLines = (data: ArrayBuffer) => {
+  const text = strFromU8(new Uint8Array(data), true)
+  const near = text.replace(farLine, '')
+  return near === text ? data : (strToU8(near, true).buffer as ArrayBuffer)
+}
+
+/** The same workbook without what no grid could hold. */
+export const limitRepeatedCells = (data: ArrayBuffer | string) => {
+  if (typeof data === 'string') return limitMarkup(data)
+  const bytes = new Uint8Array(data)
+  if (isZipPackage(bytes)) return limitPackage(data)
+  return bytes[0] === 0x49 && bytes[1] === 0x44 && bytes[2] === 0x3b ? limitLines(data) : data
+}
