@@ -3,6 +3,7 @@
 
 import { type Diagnostic, PptError } from '../binary/errors'
 import { dibToBmp } from '../pictures/bmp'
+import { resetJpegOrientation } from '../pictures/jpeg-orientation'
 import { convertMetafileToSvg } from '../pictures/metafiles/vector'
 import { pictToSvg } from '../pictures/pict/pict'
 import { readPictureSize } from '../pictures/picture-size'
@@ -106,7 +107,7 @@ const conversions = new Map<string, Conversion>([
   ['image/x-pict', convertPict],
   ['image/tiff', convertTiff],
   ['image/dib', bytes => ({ bytes: dibToBmp(bytes), mimeType: 'image/bmp' })],
-  ['image/jpeg', () => ({})],
+  ['image/jpeg', bytes => ({ bytes: resetJpegOrientation(bytes).bytes })],
   ['image/png', bytes => (bytes[0] === 0x89 ? { ...readPictureSize(bytes) } : {})],
 ])
 

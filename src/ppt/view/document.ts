@@ -4,6 +4,7 @@ import { PptError } from '../../codecs/binary/errors'
 import type { PptPresentation } from '../model/types'
 import { createLineMeasurer } from '../render/measure'
 import { renderSlide } from '../render/svg'
+import { createPictureParts } from './picture-parts'
 import {
   type DrawOptions,
   decodeSlide,
@@ -12,6 +13,7 @@ import {
   paint,
   type SlideBitmapInfo,
   type SlideCanvas,
+  waitForInnerPictures,
 } from './slide-picture'
 
 /** "pending": never drawn. "released": its picture was given back. Stands in `data-render-state` of a canvas. */
@@ -77,6 +79,7 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
   const { width, height } = model.size
   /** For each canvas, what it was asked to show last. A slide that is drawn again at another size needs no new markup. */
   const requests = new Map<SlideCanvas, { index: number; picture?: Promise<CanvasImageSource> }>()
+  const pictures = createPictureParts(model.size, globalThis.document)
   let closed = false
   let svgRenders = 0
   let cancellations = 0
@@ -90,8 +93,11 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
       textOutput: 'svg',
       textMeasurer: createLineMeasurer(page),
       mediaControls: false,
+      assetUrl: pictures.placeholderOf,
     })
-    return decodeSlide(html, page)
+    const slide = await decodeSlide(await pictures.assemble(html), page)
+    if (html.includes('<image')) await waitForInnerPictures(slide)
+    return slide
   }
 
   const draw = async (index: number, canvas: SlideCanvas, options: DrawOptions = {}): Promise<SlideBitmapInfo> => {
@@ -163,6 +169,7 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
       if (closed) return
       closed = true
       for (const canvas of [...requests.keys()]) release(canvas, 'closed')
+      pictures.clear()
       model.assets = []
       model.slides = []
       model.masters = []

@@ -61,8 +61,8 @@ export const measurePicture = (
   return { slideIndex: index, width, height, logicalWidth, logicalHeight, scale, pixelRatio, source: 'svg' }
 }
 
-const decodeInPage = async (markup: Blob, page: Document) => {
-  const url = URL.createObjectURL(markup)
+export const loadPicture = async (picture: Blob, page: Document) => {
+  const url = URL.createObjectURL(picture)
   const image = page.createElement('img')
   try {
     await new Promise((resolve, reject) => {
@@ -76,22 +76,17 @@ const decodeInPage = async (markup: Blob, page: Document) => {
   }
 }
 
-/** Some web views call a slide loaded before the pictures in it can be drawn. A hidden one never decodes them. */
-const waitForInnerPictures = (image: HTMLImageElement) =>
-  Promise.race([image.decode().catch(() => {}), new Promise(resolve => setTimeout(resolve, patience))])
-
 /** Makes markup a picture that can be drawn at any size; without a page where the platform can. */
-export const decodeSlide = async (markup: string, page: Document | undefined): Promise<CanvasImageSource> => {
-  const blob = new Blob([markup], { type: 'image/svg+xml' })
-  if (page) {
-    const image = await decodeInPage(blob, page)
-    if (markup.includes('<image')) await waitForInnerPictures(image)
-    return image
-  }
-  if (typeof createImageBitmap !== 'function') {
-    throw new PptError('CANVAS_UNAVAILABLE', 'Canvas snapshots require a browser image decoder')
-  }
-  return createImageBitmap(blob)
+export const decodeSlide = async (markup: Blob, page: Document | undefined): Promise<CanvasImageSource> => {
+  if (page) return loadPicture(markup, page)
+  if (typeof createImageBitmap === 'function') return createImageBitmap(markup)
+  throw new PptError('CANVAS_UNAVAILABLE', 'Canvas snapshots require a browser image decoder')
+}
+
+/** Some web views call a slide loaded before the pictures in it can be drawn. A hidden one never decodes them. */
+export const waitForInnerPictures = async (slide: CanvasImageSource) => {
+  if (!('decode' in slide)) return
+  await Promise.race([slide.decode().catch(() => {}), new Promise(resolve => setTimeout(resolve, patience))])
 }
 
 export const paint = (canvas: SlideCanvas, image: CanvasImageSource, { width, height }: SlideBitmapInfo) => {
