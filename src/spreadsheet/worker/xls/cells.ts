@@ -28,6 +28,8 @@ const errorTexts: Record<number, string> = {
   43: '#GETTING_DATA',
 }
 
+const packedNumber = new DataView(new ArrayBuffer(8))
+
 /** The numbers that take four bytes: an integer or the upper half of a fraction, perhaps in hundredths. */
 const readRk = (stream: BinaryReader, at: number) => {
   const packed = stream.u32(at)
@@ -39,12 +41,11 @@ const readRk = (stream: BinaryReader, at: number) => {
   }
   return packed & 1 ? value / 100 : value
 }
-const packedNumber = new DataView(new ArrayBuffer(8))
 
 const { Blank, Number: Float, Label, BoolErr, RK, MulRk, MulBlank, LabelSst, RString } = recordTypes
 const { Formula, Formula3, Formula4, ShrFmla, Array: ArrayFormula, Table, String: FormulaText } = recordTypes
 
-/** The records that hold cells, and of these the ones with nothing but formats. */
+/** The records that hold cells. */
 export const cellTypes = new Set<number>([
   ...[Blank, Float, Label, BoolErr, RK, MulRk, MulBlank, LabelSst, RString],
   ...[Formula, Formula3, Formula4],

@@ -128,31 +128,27 @@ export const createPictureStore = (bytes: Uint8Array) => {
   let entries: PptRecord[] | undefined
   let left = maxPictureBytes
   const known = new Map<number, SheetPicture | undefined>()
-  const readPicture = (entry: PptRecord) => {
+  /** An entry of the store holds the record of its picture, or is one itself. */
+  const findPicture = (entry: PptRecord) => {
+    if (isStoredPicture(entry.type)) return entry
     const embeddedAt = readStoreEntry(bytes, entry)?.embeddedAt
-    const record = isStoredPicture(entry.type)
-      ? entry
-      : embeddedAt === undefined
-        ? undefined
-        : readRecordHeader(bytes, embeddedAt)
+    const record = embeddedAt === undefined ? undefined : readRecordHeader(bytes, embeddedAt)
+    return record && { ...record, end: Math.min(record.end, entry.end) }
+  }
+  const readPicture = (entry: PptRecord) => {
+    const record = findPicture(entry)
     if (!record) return undefined
-    const stored = readStoredPicture(
-      bytes,
-      { ...record, end: Math.min(record.end, entry.end) },
-      { limit: left, tolerant: true },
-    )
+    const stored = readStoredPicture(bytes, record, { limit: left, tolerant: true })
     left -= stored.bytes.length
     return toShownPicture(stored.bytes, stored.mimeType, { maxSvgBytes: left, maxDecodedBytes })
   }
   return (number: number) => {
     entries ??= findRecord(readArt(bytes), officeArtTypes.OfficeArtBStoreContainer)?.children ?? []
     const entry = entries[number - 1]
-    if (entry && !known.has(number))
-      known.set(
-        number,
-        convertPicture(() => readPicture(entry)),
-      )
-    return known.get(number)
+    if (!entry) return undefined
+    const picture = known.has(number) ? known.get(number) : convertPicture(() => readPicture(entry))
+    known.set(number, picture)
+    return picture
   }
 }
 

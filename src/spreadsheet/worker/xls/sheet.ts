@@ -43,7 +43,6 @@ const createCellIndex = () => {
     },
     /** Begin and end of each stretch, in turn. */
     stretchesOf: (window: number) => stretches.get(window) ?? [],
-    windows: () => [...stretches.keys()],
   }
 }
 
@@ -76,9 +75,8 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
     /** Up to the last row and column with content. */
     rowCount: 0,
     columnCount: 0,
-    /** In pixels; not-a-number where a row has no record. */
-    heights: new Float32Array(rowLimit).fill(Number.NaN),
-    heightCount: 0,
+    /** In pixels, with holes for rows without a record. */
+    heights: [] as number[],
     defaultHeight: undefined as number | undefined,
     /** Formats of whole rows. */
     rowFormats: [] as (number | undefined)[],
@@ -96,10 +94,7 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
   const addRow = (at: number) => {
     const [row, twips, flags] = [stream.u16(at), stream.u16(at + 6) & 0x7fff, stream.u16(at + 12)]
     const isHidden = (flags & rowIsHidden) > 0
-    if (twips || isHidden) {
-      found.heights[row] = isHidden ? 0 : twipsToPixels(twips)
-      found.heightCount = Math.max(found.heightCount, row + 1)
-    }
+    if (twips || isHidden) found.heights[row] = isHidden ? 0 : twipsToPixels(twips)
     if (flags & rowHasStyle) found.rowFormats[row] = stream.u16(at + 14) & 0xfff
   }
   const addCells = (cursor: RecordCursor) => {
@@ -189,12 +184,13 @@ const createRowReader = (stream: BinaryReader, { cells, rowFormats }: FoundRecor
   }
 }
 
-/** Own heights up to the last row that counts; rows without one have the sheet's usual height. */
-const completeHeights = (heights: Float32Array | undefined, usual: number | undefined, rowCount: number) => {
-  if (usual === undefined) return heights
-  const complete = new Float32Array(Math.max(heights?.length ?? 0, rowCount)).fill(usual)
-  heights?.forEach((height, row) => {
-    if (height >= 0) complete[row] = height
+/** Own heights, and for the other rows up to the last one that counts the sheet's usual height. */
+const completeHeights = ({ heights, defaultHeight }: FoundRecords, rowCount: number) => {
+  const length = Math.max(heights.length, defaultHeight === undefined ? 0 : rowCount)
+  if (!length) return undefined
+  const complete = new Float32Array(length).fill(defaultHeight ?? Number.NaN)
+  heights.forEach((height, row) => {
+    complete[row] = height
   })
   return complete
 }
@@ -213,33 +209,29 @@ export const readXlsSheet = (
     return { ...empty, rows: createMemoryRows(readChartData(stream, offset, context)) }
   }
   const found = walkSheet(stream, offset, context)
-  const { range, columns, defaultHeight } = found
+  const { range, columns } = found
   const pictures = found.drawing.readPictures(pictureAt)
   const { merges, issue } = repairMerges(found.merges, range)
   if (issue) console.warn(`[paxel] Recovered a workbook with invalid merge metadata: ${issue}`)
   const readRows = createRowReader(stream, found, context)
-  const own = found.heightCount ? found.heights.slice(0, found.heightCount) : undefined
-  const lastRows = [range, ...merges]
-    .map(area => area?.e.r ?? -1)
-    .concat(pictures.map(({ anchor }) => anchor.to?.row ?? 0))
-  const rowCount = lastRows.reduce((count, row) => Math.max(count, row + 1), found.rowCount)
-
-  let rows: RowStore
-  if (found.cells.size <= memorySize) {
-    const all = readRows(0, rowLimit)
-    rows = createMemoryRows(all, completeHeights(own, defaultHeight, rowCount))
-  } else {
-    const heights = completeHeights(own, defaultHeight, rowCount)
-    rows = {
-      rowCount: found.rowCount,
-      columnCount: found.columnCount,
-      isComplete: true,
-      isInMemory: false,
-      async prepare() {},
-      read: readRows,
-      heightOf: row => (heights && heights[row]! >= 0 ? heights[row] : undefined),
-      heights: () => heights,
-    }
+  const lastRows = [
+    found.rowCount - 1,
+    range?.e.r ?? 0,
+    ...merges.map(({ e }) => e.r),
+    ...pictures.map(({ anchor }) => anchor.to?.row ?? 0),
+  ]
+  const rowCount = lastRows.reduce((last, row) => Math.max(last, row), 0) + 1
+  const heights = completeHeights(found, rowCount)
+  const windowedRows: RowStore = {
+    rowCount: found.rowCount,
+    columnCount: found.columnCount,
+    isComplete: true,
+    isInMemory: false,
+    async prepare() {},
+    read: readRows,
+    heightOf: row => (heights && heights[row]! >= 0 ? heights[row] : undefined),
+    heights: () => heights,
   }
+  const rows = found.cells.size > memorySize ? windowedRows : createMemoryRows(readRows(0, rowLimit), heights)
   return { ...empty, rows, range, columns, merges, pictures, ...(found.hidesGridLines && { hidesGridLines: true }) }
 }

@@ -16,6 +16,8 @@ import { peekXlsSize, readXlsSheet } from './sheet'
 import { createSharedStrings, readText } from './strings'
 
 const version8 = 0x600
+/** The kind of an entry among the sheets that holds a program. */
+const macroModule = 6
 
 /** The theme of programs from 2007 on. Files that use it only name its version, and older ones mean it too. */
 const usualTheme = 'FFFFFF 000000 EEECE1 1F497D 4F81BD C0504D 9BBB59 8064A2 4BACC6 F79646 0000FF 800080'.split(' ')
@@ -96,6 +98,7 @@ const readGlobals = (stream: BinaryReader) => {
         while (toContinue(cursor))
         break
       case recordTypes.BoundSheet:
+        if (stream.u8(start + 5) === macroModule) break
         sheets.push({
           name: readText({ ...cursor, start: start + 6 }, 1),
           hidden: (stream.u8(start + 4) & 3) > 0,
@@ -123,20 +126,26 @@ export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
     date1904,
   }
   const pictureAt = createPictureStore(joinBytes(drawings))
+  // Each sheet has records of its own, up to the next one, whatever the list and the records say.
+  const listedOnce = new Map(sheets.map(sheet => [sheet.offset, sheet]))
+  const offsets = [...listedOnce.keys(), bytes.length].sort((a, b) => a - b)
+  const ends = new Map(offsets.map((offset, index) => [offset, offsets[index + 1] ?? offset]))
+
   const createEntry = (listed: ListedSheet): SheetEntry => {
     const { name, hidden, offset } = listed
-    const end = Math.min(stream.length, ...sheets.map(other => other.offset).filter(other => other > offset))
+    const end = ends.get(offset)!
+    const part = new BinaryReader(bytes.subarray(0, end))
     let sheet: Sheet | undefined
-    const open = async () => (sheet ??= readXlsSheet(listed, stream, context, pictureAt))
+    const open = async () => (sheet ??= readXlsSheet(listed, part, context, pictureAt))
     return {
       name,
       hidden,
       size: end - offset,
-      peekSize: () => peekXlsSize(stream, offset),
+      peekSize: () => peekXlsSize(part, offset),
       open,
       finish: open,
       styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
     }
   }
-  return { sheets: sheets.slice(0, maxSheets).map(createEntry) }
+  return { sheets: [...listedOnce.values()].slice(0, maxSheets).map(createEntry) }
 }
