@@ -30,6 +30,14 @@ test('a paragraph may break its words, and let a full stop hang over', () => {
   expect(hanging.overflowX).toBe(false)
 })
 
+test('text that stays inside its frame cuts wide words and takes tabs to the next line', () => {
+  const linesInside = (text: string, width: number) =>
+    layout(frame(text), width, { staysInside: true }).lines.map(({ fragments }) => fragments.map(f => f.text).join(''))
+  expect(linesInside('an extraordinary it', 50)).toEqual(['an', 'extra', 'ordin', 'ary', 'it'])
+  expect(linesInside('one two\tsix', 90)).toEqual(['one two', 'six'])
+  expect(linesInside('one two\t', 90)).toEqual(['one two', ''])
+})
+
 test('tabs lead to their stops, by side and by decimal mark', () => {
   const stops = (alignment: 'right' | 'decimal' | 'center', language?: number) => ({
     paragraph: { tabStops: [{ position: 200, alignment }] },

@@ -16,6 +16,8 @@ export interface TextLayoutOptions {
   minScale?: number | undefined
   lineSpacingScale?: number | undefined
   autofit?: PptTextFrame['autofit'] | undefined
+  /** Keeps wrapped text inside its frame: words too wide for a line are cut, and tabs may lead to the next line. */
+  staysInside?: boolean | undefined
 }
 
 export interface TextLayout {
@@ -65,6 +67,8 @@ interface Token extends TextMeasurement {
   /** The width before the decimal mark, or all of it. */
   decimalPrefix: number
   hanging?: true
+  /** The start of a word that is too wide for any line. */
+  startsLine?: true
 }
 
 /** How far a line may pass the frame's edge before that counts. */
@@ -188,6 +192,17 @@ const tokenize = ({ runs, style: paragraph }: PptParagraph, scale: number, measu
   return tokens
 }
 
+/** Cuts the words that are wider than a line into their letters. */
+const cutWideWords = (tokens: Token[], width: number, measurer: TextMeasurer) =>
+  tokens.flatMap(token => {
+    if (token.kind !== 'text' || token.width <= width + tolerance) return token
+    return graphemes(token.text).map((text, index): Token => {
+      const metrics = measure(measurer, text, token.style)
+      const own = { ...token, ...metrics, text, hasDecimal: false, decimalPrefix: metrics.width }
+      return index ? { ...own, breakBefore: true } : { ...own, ...(token.breakBefore && { startsLine: true }) }
+    })
+  })
+
 /** Where a paragraph's lines begin and its tabs lead, from the left edge inside the margins. */
 interface Ruler {
   left: number
@@ -267,7 +282,14 @@ interface BrokenLine {
 }
 
 /** Fills lines one after the other; each is cut at its last place for a break once it is too long. */
-const breakLines = (tokens: Token[], empty: EmptyLine, ruler: Ruler, width: number, hangs: boolean) => {
+const breakLines = (
+  tokens: Token[],
+  empty: EmptyLine,
+  ruler: Ruler,
+  width: number,
+  hangs: boolean,
+  staysInside: boolean,
+) => {
   const lines: BrokenLine[] = []
   let line: Token[] = []
   let breakAt = 0
@@ -310,6 +332,11 @@ const breakLines = (tokens: Token[], empty: EmptyLine, ruler: Ruler, width: numb
       end(line, false)
       begin([])
       continue
+    }
+    const isBeyond = staysInside && token.kind === 'tab' && ruler.nextTab(cursor).position > width + tolerance
+    if (line.length && (isBeyond || token.startsLine)) {
+      end(line, false)
+      begin([])
     }
     add(token)
     if (token.kind !== 'text') continue
@@ -455,17 +482,20 @@ const layoutParagraph = (
   wraps: boolean,
   scale: number,
   measurer: TextMeasurer,
+  staysInside: boolean,
 ) => {
   const { runs, style } = paragraph
   const firstStyle = runs[0]?.style ?? {}
   const emptyStyle = scaleStyle(firstStyle, scale)
   const ruler = makeRuler(style)
+  const tokens = tokenize(paragraph, scale, measurer)
   const lines = breakLines(
-    tokenize(paragraph, scale, measurer),
+    staysInside ? cutWideWords(tokens, innerWidth - ruler.left, measurer) : tokens,
     { metrics: measure(measurer, 'Mg', emptyStyle), style: emptyStyle },
     ruler,
     wraps ? innerWidth : Number.POSITIVE_INFINITY,
     Boolean(paragraphWrapFlags(style) & wrapFlag.hangingPunctuation),
+    staysInside,
   )
   return lines.map(({ tokens, empty, first, last }): ParagraphLine => {
     const start = first ? ruler.firstLeft : ruler.left
@@ -499,7 +529,8 @@ const layoutOnce = (frame: PptTextFrame, options: TextLayoutOptions, scale: numb
   let lineMetricsApproximate = false
   for (const [paragraphIndex, paragraph] of frame.paragraphs.entries()) {
     const { style } = paragraph
-    const own = layoutParagraph(paragraph, innerWidth, frame.wrap, scale, options.measurer)
+    const staysInside = frame.wrap && Boolean(options.staysInside)
+    const own = layoutParagraph(paragraph, innerWidth, frame.wrap, scale, options.measurer, staysInside)
     y += spacing(style.spaceBefore, style.spaceBeforePercent, scale, own[0].height * lineScale)
     for (const { fragments, width, end, ascent, descent, last, ...line } of own) {
       const height = line.height * lineScale

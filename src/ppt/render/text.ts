@@ -141,7 +141,7 @@ const anchorOverflow = (layout: TextLayout, { verticalAlignment }: PptTextFrame)
 
 /** The layout of the frame; a vertical one is laid out as if it were turned upright. */
 const layoutFrame = (frame: PptTextFrame, width: number, height: number, measurer: TextMeasurer) => {
-  const scales = { scale: frame.fontScale, lineSpacingScale: frame.lineSpacingScale }
+  const scales = { scale: frame.fontScale, lineSpacingScale: frame.lineSpacingScale, staysInside: true }
   if (!frame.direction) {
     const ordered = { ...frame, paragraphs: frame.paragraphs.map(mirrorAlignment) }
     const options = { width, height, measurer, autofit: frame.autofit, ...scales }
