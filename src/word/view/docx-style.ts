@@ -3,6 +3,8 @@ export const docxStyle = `
 .docx-wrapper { display: flow-root; }
 .docx {
   box-sizing: border-box;
+  /* What lies behind the text lies before the paper. */
+  isolation: isolate;
   display: flex;
   flex-direction: column;
   position: relative;
