@@ -7,12 +7,12 @@ afterEach(() => document.body.replaceChildren())
 
 const workerUrl = new URL('../worker/slidor.worker.ts', import.meta.url).href
 
-/** Slides of 960 by 540 pixels, each a little less red than the one before. */
-const makeDeck = (count: number) => {
+/** Slides that are each a little less red than the one before. */
+const makeDeck = (count: number, size: [number, number] = [960, 540]) => {
   const slides = Array.from({ length: count }, (_, index) => ({
     children: drawing(shape({ id: 1025, box: [0, 0, 960, 540], properties: { 385: 0x0000ff - index } })),
   }))
-  return presentation({ slides, size: [960, 540] }).buffer as ArrayBuffer
+  return presentation({ slides, size }).buffer as ArrayBuffer
 }
 
 interface Settings {
@@ -59,6 +59,13 @@ test('pages fit the width, follow it, and zoom keeps to its limits', async () =>
   zoom.setZoom(0.3)
   expect(await zoom.zoomOut()).toMatchObject({ scale: 0.25, canZoomOut: false })
   expect(await zoom.resetZoom()).toMatchObject({ label: '100%', canReset: false })
+  await view.unmount!()
+})
+
+test('a poster fits a phone', async () => {
+  const { view, canvases, zoom } = await open(makeDeck(1, [3400, 4800]))
+  expect(canvases[0].getBoundingClientRect().width).toBe(340)
+  expect(zoom.getState()).toMatchObject({ label: '10%', canZoomOut: false })
   await view.unmount!()
 })
 

@@ -9,7 +9,7 @@ import {
   type ZoomState,
 } from '../../viewer'
 
-const minScale = 0.25
+const usualLeast = 0.25
 const maxScale = 3
 const step = 0.15
 
@@ -22,8 +22,6 @@ interface PageZoomSettings {
   onChange(): void
 }
 
-const withinLimits = (scale: number) => Math.min(maxScale, Math.max(minScale, scale))
-
 /** The smallest of the lengths that are known. */
 const shortest = (...lengths: number[]) => {
   const known = lengths.filter(length => length > 0)
@@ -35,24 +33,27 @@ export const createPageZoom = ({ size, pages, room, onChange }: PageZoomSettings
   let scale = 1
   let follows = true
 
+  /** Pages never grow beyond their own size by themselves. */
+  const fittingScale = () => Math.min(1, (room().width || size.width) / size.width)
+  /** Slides that are wider than four screens may get smaller than usual, so that they fit. */
+  const minScale = () => Math.min(usualLeast, fittingScale())
+
   const apply = (next: number) => {
-    scale = withinLimits(next)
+    scale = Math.min(maxScale, Math.max(minScale(), next))
     const [width, height] = [size.width, size.height].map(side => `${Math.max(1, Math.round(side * scale))}px`)
     for (const { style } of pages) Object.assign(style, { width, height })
     onChange()
     changes.emit()
   }
-  /** Pages never grow beyond their own size by themselves. */
-  const fittingScale = () => withinLimits(Math.min(1, (room().width || size.width) / size.width))
   apply(fittingScale())
 
   const getState = (): ZoomState => ({
     scale,
     label: `${Math.round(scale * 100)}%`,
     canZoomIn: scale < maxScale,
-    canZoomOut: scale > minScale,
+    canZoomOut: scale > minScale(),
     canReset: Math.abs(scale - 1) > 0.001,
-    minScale,
+    minScale: minScale(),
     maxScale,
   })
   const setZoom = (next: number) => {
@@ -70,7 +71,7 @@ export const createPageZoom = ({ size, pages, room, onChange }: PageZoomSettings
       viewportHeight: shortest(request.viewportHeight, height),
       contentWidth: size.width,
       contentHeight: size.height,
-      minScale: request.minScale ?? minScale,
+      minScale: request.minScale ?? minScale(),
       maxScale: request.maxScale ?? maxScale,
     })
     if (!fitting) return { ...answer, applied: false, reason: 'unmeasurable' }
