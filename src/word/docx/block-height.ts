@@ -13,7 +13,7 @@ const textWidth = (node: PageNode): number =>
 const givenHeight = (node: PageNode): number => {
   if (typeof node === 'string') return 0
   const own = Number(/(?:^|;)(?:min-)?height:([\d.]+)px/.exec(node.attributes?.style ?? '')?.[1] ?? 0)
-  return own || Math.max(0, ...(node.children ?? []).map(givenHeight))
+  return own || (node.children ?? []).reduce((most: number, child) => Math.max(most, givenHeight(child)), 0)
 }
 
 const isElement = (node: PageNode): node is PageElement => typeof node !== 'string'
@@ -26,9 +26,9 @@ export const estimateHeight = (node: PageNode, width: number): number => {
     nodes.reduce((total, child) => total + estimateHeight(child, room), 0)
   if (node.tag === 'table' || node.tag === 'tbody') return sum(children, width)
   if (node.tag === 'tr')
-    return Math.max(
+    return children.reduce(
+      (most, cell) => Math.max(most, sum((cell.children ?? []).filter(isElement), width / children.length)),
       lineHeight,
-      ...children.map(cell => sum((cell.children ?? []).filter(isElement), width / children.length)),
     )
   return Math.max(givenHeight(node), lineHeight * Math.max(1, Math.ceil(textWidth(node) / Math.max(width, 1))))
 }

@@ -43,7 +43,7 @@ const joinParagraphs = (blocks: XmlElement[], story: Story) => {
   let carried: XmlElement['children'] = []
   for (const block of blocks) {
     if (block.name === 'w:p' && isEndRemoved(block, story)) {
-      carried = [...carried, ...block.children.filter(child => typeof child === 'string' || child.name !== 'w:pPr')]
+      for (const child of block.children) if (typeof child === 'string' || child.name !== 'w:pPr') carried.push(child)
     } else if (block.name === 'w:p' && carried.length) {
       const properties = childOf(block, 'w:pPr')
       const rest = block.children.filter(child => child !== properties)

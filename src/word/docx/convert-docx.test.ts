@@ -322,13 +322,28 @@ test.each([
   ['no package', new Uint8Array([1, 2, 3, 4])],
   ['a package cut short', docxOf(paragraph('a')).subarray(0, 400)],
   ['tags that don’t match', docxOf('<w:p></w:r>')],
-  ['more lines than a page can hold', docxOf(`<w:p><w:r>${'<w:br/>'.repeat(700_000)}</w:r></w:p>`)],
   [
     'more levels than anyone writes',
     docxOf('<w:sdt><w:sdtContent>'.repeat(50_000) + '</w:sdtContent></w:sdt>'.repeat(50_000)),
   ],
 ])('%s is refused', (_what, document) => {
   expect(() => convert(document)).toThrow()
+})
+
+test.each([
+  ['lines without end', `<w:p><w:r><w:t>a</w:t></w:r><w:r>${'<w:br/>'.repeat(700_000)}</w:r></w:p>`],
+  ['a word without end', paragraph('a'.repeat(3_000_000))],
+  [
+    'runs without end',
+    `<w:p>${'<w:r><w:t>a</w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>b</w:t></w:r>'.repeat(150_000)}</w:p>`,
+  ],
+  ['cells without end', `<w:tbl><w:tr>${`<w:tc>${paragraph('a')}</w:tc>`.repeat(20_000)}</w:tr></w:tbl>`],
+])('of %s the beginning is left, and what follows', (_what, block) => {
+  const { pages } = convert(docxOf(block + paragraph('after')))
+  const texts = find(pages, 'p').map(textOf)
+  expect(texts[0]).toMatch(/^a/)
+  expect(texts[0]!.length).toBeLessThan(600_000)
+  expect(texts[texts.length - 1]).toBe('after')
 })
 
 test('a picture that can’t be unpacked leaves its text readable', () => {

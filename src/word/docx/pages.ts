@@ -2,6 +2,7 @@
 
 import type { PageElement, PageNode, PagePart } from '../model'
 import { estimateHeight } from './block-height'
+import { limitBlock } from './block-limit'
 import { convertContent } from './blocks'
 import type { DocumentContext } from './context'
 import { px } from './measures'
@@ -155,7 +156,8 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     breakPage() {
       if (!page?.isEmpty) beginPage(sheet.section!, false)
     },
-    add(node: PageNode) {
+    add(block: PageNode) {
+      const node = limitBlock(block)
       const { section, filled } = sheet
       const { width, height } = textSize(section!.paper)
       const { count } = section!.columns

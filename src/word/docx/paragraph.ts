@@ -128,7 +128,7 @@ const buildParagraph = (inlines: Inline[], look: PieceLook, story: Story): PageE
     before,
     after,
     size: sizeOf(base),
-    largestSize: Math.max(sizeOf(base), ...inlines.map(({ format: own }) => sizeOf(own))),
+    largestSize: inlines.reduce((most, { format: own }) => Math.max(most, sizeOf(own)), sizeOf(base)),
     fontHeight: lineHeightOf(base.fonts?.ascii ?? base.fonts?.eastAsia),
     grid,
     isRest,

@@ -31,6 +31,9 @@ const unwrap = (holder: XmlElement, name: string): XmlElement[] =>
 
 /** No table has more columns; cells beyond them are taken as they come. */
 const mostColumns = 63
+/** A web view takes seconds to lay out a row of more. */
+const mostCells = 500
+
 const spanOf = (properties: XmlElement | undefined, name: string, least: number) =>
   Math.max(least, Math.min(mostColumns, integer(childValue(properties, name)) ?? least))
 
@@ -38,7 +41,8 @@ const readRow = (element: XmlElement): Row => {
   const properties = childOf(element, 'w:trPr')
   const before = spanOf(properties, 'w:gridBefore', 0)
   let column = before
-  const cells = unwrap(element, 'w:tc').map(cell => {
+  const written = unwrap(element, 'w:tc').slice(0, mostCells)
+  const cells = written.map(cell => {
     const span = column < mostColumns ? spanOf(childOf(cell, 'w:tcPr'), 'w:gridSpan', 1) : 1
     column += span
     return { element: cell, column: column - span, span, rows: 1 }

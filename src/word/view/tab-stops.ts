@@ -5,17 +5,20 @@ import type { BuiltTabs } from './element-builder'
 
 const leaders = lookup<string>({ dot: 'dotted', middleDot: 'dotted', hyphen: 'dashed', underscore: 'solid' })
 
-/** Puts every tab of a paragraph into an element that can be given a width. */
+/** Tabs of a paragraph that are set. Those after them keep the web view's own steps. */
+const mostTabs = 100
+
+/** Puts the tabs of a paragraph into elements that can be given a width. */
 const wrapTabs = (paragraph: HTMLElement) => {
   const page = paragraph.ownerDocument
   const walker = page.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT)
   const texts: Text[] = []
   while (walker.nextNode()) texts.push(walker.currentNode as Text)
-  return texts.flatMap(text => {
-    const tabs: HTMLElement[] = []
+  const tabs: HTMLElement[] = []
+  for (let text of texts) {
     // The label of a list has its own width already.
-    if (text.parentElement!.closest('.docx-label')) return tabs
-    for (let at = text.data.indexOf('\t'); at >= 0 && tabs.length < 100; at = text.data.indexOf('\t')) {
+    if (!text.data.includes('\t') || text.parentElement!.closest('.docx-label')) continue
+    for (let at = text.data.indexOf('\t'); at >= 0 && tabs.length < mostTabs; at = text.data.indexOf('\t')) {
       const rest = text.splitText(at).splitText(1)
       const tab = page.createElement('span')
       tab.className = 'docx-tab'
@@ -24,8 +27,8 @@ const wrapTabs = (paragraph: HTMLElement) => {
       tabs.push(tab)
       text = rest
     }
-    return tabs
-  })
+  }
+  return tabs
 }
 
 interface MeasuredTab {
@@ -127,33 +130,68 @@ const setTabStops = (paragraphs: BuiltTabs[]) => {
   for (const { paragraph } of paragraphs) paragraph.style.textAlign = ''
 }
 
+/** Tabs that are set in one go, so that the page answers in between. */
+const together = 500
+
+/** How many paragraphs have their turn together; one at least. */
+const countTurn = (paragraphs: Element[]) => {
+  let tabs = 0
+  const end = paragraphs.findIndex(({ textContent }) => {
+    tabs += Math.min(textContent!.split('\t').length, mostTabs)
+    return tabs > together
+  })
+  return end < 0 ? paragraphs.length : Math.max(1, end)
+}
+
 /** Sets tabs at once, or when their paragraphs come near: to measure what nobody sees yet would lay it out. */
 export const createTabSetter = (scroller: Element) => {
   const waiting = new Map<Element, BuiltTabs>()
+  /** Near paragraphs that have their turn. */
+  let due: Element[] = []
+  let timer: ReturnType<typeof setTimeout> | undefined
+
   const setWaiting = (paragraphs: Element[]) => {
-    const due = paragraphs
+    const found = paragraphs
       .map(paragraph => waiting.get(paragraph))
       .filter((built): built is BuiltTabs => Boolean(built))
-    for (const { paragraph } of due) {
+    for (const { paragraph } of found) {
       waiting.delete(paragraph)
       observer.unobserve(paragraph)
     }
-    setTabStops(due)
+    setTabStops(found)
+  }
+  const setDue = () => {
+    const turn = countTurn(due)
+    setWaiting(due.slice(0, turn))
+    due = due.slice(turn)
+    timer = due.length ? setTimeout(setDue) : undefined
   }
   const observer = new IntersectionObserver(
-    entries => setWaiting(entries.filter(({ isIntersecting }) => isIntersecting).map(({ target }) => target)),
+    entries => {
+      for (const { isIntersecting, target } of entries) if (isIntersecting) due.push(target)
+      if (due.length && !timer) setDue()
+    },
     { root: scroller, rootMargin: '100%' },
   )
+  const setWhenNear = (paragraphs: BuiltTabs[]) => {
+    for (const built of paragraphs) {
+      waiting.set(built.paragraph, built)
+      observer.observe(built.paragraph)
+    }
+  }
   return {
-    set: setTabStops,
-    setWhenNear(paragraphs: BuiltTabs[]) {
-      for (const built of paragraphs) {
-        waiting.set(built.paragraph, built)
-        observer.observe(built.paragraph)
-      }
+    /** Sets what a reader sees first at once. */
+    set(paragraphs: BuiltTabs[]) {
+      const turn = countTurn(paragraphs.map(({ paragraph }) => paragraph))
+      setTabStops(paragraphs.slice(0, turn))
+      setWhenNear(paragraphs.slice(turn))
     },
+    setWhenNear,
     /** Sets all that still wait, such as for a copy of the whole document. */
     setAll: () => setWaiting([...waiting.keys()]),
-    stop: () => observer.disconnect(),
+    stop() {
+      clearTimeout(timer)
+      observer.disconnect()
+    },
   }
 }
