@@ -1,7 +1,7 @@
 // Paragraphs and tables in the order of the text.
 
 import type { PageNode } from '../model'
-import { type Break, convertParagraph, type Paragraph, readParagraph, type Surroundings } from './paragraph'
+import { type Break, convertParagraph, isBreak, type Paragraph, readParagraph, type Surroundings } from './paragraph'
 import { chosenAlternative, showsRevision } from './reviewing'
 import type { Story } from './story'
 import { convertTable } from './table'
@@ -78,13 +78,20 @@ export function* convertBlocks(
   let current = read(blocks[0])
   for (const [index, block] of blocks.entries()) {
     const after = read(blocks[index + 1])
+    let endsPage = false
     if (current) {
-      if (current.format.breaksPage && story.canBreak) yield { breaks: 'page' }
-      yield* convertParagraph(current, { before: before?.format, after: after?.format }, surroundings, story)
+      const breaksPage = current.format.breaksPage && story.canBreak
+      if (breaksPage) yield { breaks: 'page' }
+      const neighbours = { before: breaksPage ? undefined : before?.format, after: after?.format }
+      const flow = convertParagraph(current, neighbours, surroundings, story)
+      yield* flow
+      const last = flow[flow.length - 1]
+      endsPage = last !== undefined && isBreak(last) && last.breaks === 'page'
     } else {
       yield* convertTable(block, surroundings, story)
     }
-    before = current
+    // What stands first on a page keeps no distance from the page before.
+    before = endsPage ? undefined : current
     current = after
   }
 }

@@ -85,14 +85,15 @@ const positionOn = ({ least, most }: Scale, value: number) => (value - least) / 
 // --- Kinds of drawing ---
 
 const drawBars = (plot: ChartPlot, spans: Spans, count: number, scale: Scale, area: Area) => {
-  const { isHorizontal, isStacked, series } = plot
+  const { isHorizontal, isStacked, series, gap, overlap } = plot
   const slot = (isHorizontal ? area.height : area.width) / count
-  const width = (slot * 0.66) / (isStacked ? 1 : series.length)
+  const step = isStacked ? 0 : 1 - overlap
+  const width = slot / (1 + (series.length - 1) * step + gap)
   return series.flatMap((one, index) =>
     spans[index]!.flatMap((span, at) => {
       if (!span) return []
       const [from, to] = span.map(value => positionOn(scale, value)).sort((a, b) => a - b) as [number, number]
-      const across = slot * (at + 0.17) + (isStacked ? 0 : width * index)
+      const across = slot * at + width * (gap / 2 + step * index)
       const box = isHorizontal
         ? {
             x: area.left + from * area.width,

@@ -10,8 +10,8 @@ const cache = (values: (string | number)[]) =>
 const series = (name: string, values: number[]) =>
   `<c:ser><c:tx>${cache([name])}</c:tx><c:cat>${cache(['north', 'south'])}</c:cat><c:val>${cache(values)}</c:val></c:ser>`
 
-const draw = (plot: string) => {
-  const xml = `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart"><c:chart><c:plotArea>${plot}</c:plotArea><c:legend/></c:chart></c:chartSpace>`
+const draw = (plot: string, title = '') => {
+  const xml = `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart"><c:chart>${title}<c:plotArea>${plot}</c:plotArea><c:legend/></c:chart></c:chartSpace>`
   const all = (node: PageNode): PageElement[] =>
     typeof node === 'string' ? [] : [node, ...(node.children ?? []).flatMap(all)]
   const parts = all(
@@ -41,6 +41,21 @@ test('bars are as long as their values, and stacks as their sums', () => {
   )
   const [, low, , high] = stacked.bars
   expect(Number(high!.y) + Number(high!.height)).toBeCloseTo(Number(low!.y), 1)
+})
+
+test('bars stand as far apart as their chart says', () => {
+  const { bars } = draw(
+    `<c:barChart>${series('a', [1])}${series('b', [1])}<c:gapWidth val="100"/><c:overlap val="-50"/></c:barChart>`,
+  )
+  const [first, second] = bars.slice(1).map(({ x, width }) => ({ x: Number(x), width: Number(width) }))
+  expect((second!.x - first!.x) / first!.width).toBeCloseTo(1.5, 1)
+})
+
+test('a title without words is that of the only series, or says what it is', () => {
+  const plot = (...names: string[]) => `<c:barChart>${names.map(name => series(name, [1])).join('')}</c:barChart>`
+  expect(draw(plot('sales'), '<c:title/>').texts[0]).toBe('sales')
+  expect(draw(plot('a', 'b'), '<c:title/>').texts[0]).toBe('Chart Title')
+  expect(draw(plot('a', 'b')).texts).not.toContain('Chart Title')
 })
 
 test.each([

@@ -22,6 +22,10 @@ export interface ChartPlot {
   isPercent: boolean
   /** Of a ring, from 0 to 1. */
   hole: number
+  /** Between groups of bars, in widths of a bar. */
+  gap: number
+  /** How far the bars of a group lie over each other, in widths of a bar; less than 0 when they stand apart. */
+  overlap: number
   series: ChartSeries[]
 }
 
@@ -90,19 +94,37 @@ const readSeries = (series: XmlElement, position: number, theme: ThemeColors): C
   }
 }
 
+/** A percentage as a share, within limits. */
+const shareIn = (plot: XmlElement, name: string, fallback: number, least: number, most: number) => {
+  const percent = Number.parseFloat(valueIn(plot, name) ?? '')
+  return Math.max(least, Math.min(most, Number.isNaN(percent) ? fallback : percent)) / 100
+}
+
 const readPlot = (plot: XmlElement, theme: ThemeColors): ChartPlot => {
   const grouping = valueIn(plot, 'c:grouping') ?? ''
-  const hole = Number(valueIn(plot, 'c:holeSize') ?? (plot.name === 'c:doughnutChart' ? 50 : 0))
   return {
     kind: kinds[plot.name]!,
     isHorizontal: valueIn(plot, 'c:barDir') === 'bar',
     isStacked: /stacked/i.test(grouping),
     isPercent: grouping === 'percentStacked',
-    hole: Math.max(0, Math.min(90, hole)) / 100,
+    hole: shareIn(plot, 'c:holeSize', plot.name === 'c:doughnutChart' ? 50 : 0, 0, 90),
+    gap: shareIn(plot, 'c:gapWidth', 150, 0, 500),
+    overlap: shareIn(plot, 'c:overlap', 0, -100, 100),
     series: elementsOf(plot, 'c:ser').map((series, index) =>
       readSeries(series, Number(valueIn(series, 'c:idx') ?? index), theme),
     ),
   }
+}
+
+/** What stands above a chart of several series whose title nobody has written, in the language of its author. */
+const unwrittenTitles = lookup<string>({ de: 'Diagrammtitel', ja: 'グラフ タイトル', zh: '图表标题' })
+
+const readTitle = (title: XmlElement | undefined, series: ChartSeries[], language = '') => {
+  if (!title) return ''
+  const written = elementsOf(findElement(title, 'c:rich'), 'a:p').map(textOf).join(' ')
+  const referred = readPoints(childOf(title, 'c:tx'))[0]
+  if (written || referred) return written || referred!
+  return series.length === 1 ? series[0]!.name : (unwrittenTitles[language.slice(0, 2)] ?? 'Chart Title')
 }
 
 export const readChart = (root: XmlElement, theme: ThemeColors): Chart => {
@@ -110,13 +132,14 @@ export const readChart = (root: XmlElement, theme: ThemeColors): Chart => {
   const area = childOf(chart, 'c:plotArea')
   const plots = elementsOf(area).filter(({ name }) => kinds[name])
   const looks = childOf(root, 'c:spPr')
-  const title = childOf(chart, 'c:title')
-  const written = elementsOf(findElement(title, 'c:rich'), 'a:p').map(textOf).join(' ')
   const read = plots.map(plot => readPlot(plot, theme))
   const legend = childOf(chart, 'c:legend')
   return {
-    // A title without words of its own takes those of the only series.
-    title: written || (title && read[0]?.series.length === 1 ? read[0].series[0]!.name : ''),
+    title: readTitle(
+      childOf(chart, 'c:title'),
+      read.flatMap(({ series }) => series),
+      valueIn(root, 'c:lang'),
+    ),
     categories: readPoints(findElement(plots[0], 'c:cat')),
     plots: read,
     legend: legend && (valueIn(legend, 'c:legendPos') ?? 'r'),

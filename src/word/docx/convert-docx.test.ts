@@ -83,6 +83,18 @@ test.each([
   expect(paragraphsOf(docxOf(`<w:p>${runs}</w:p>`))).toEqual([text])
 })
 
+test('bullets show without the symbol font, and long labels push their text to the next stop', () => {
+  const level = (text: string) =>
+    `<w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="${text}"/><w:pPr><w:ind w:left="360" w:hanging="360"/></w:pPr></w:lvl>`
+  const list = (id: number, text: string) =>
+    `<w:abstractNum w:abstractNumId="${id}">${level(text)}</w:abstractNum><w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`
+  const numbering = list(1, '\uf0b7') + list(2, '\uf0fc') + list(3, 'Section 1')
+  const { pages } = convert(docxOf([1, 2, 3].map(id => item('a', 0, id)).join(''), { parts: { numbering } }))
+  const lines = find(pages, 'p')
+  expect(lines.map(textOf)).toEqual(['•\ta', '✓\ta', 'Section 1\ta'])
+  expect(lines.map(({ tabs }) => tabs?.stops.map(({ position }) => position))).toEqual([undefined, undefined, [0]])
+})
+
 test('an empty paragraph is as high as a line, also with a bookmark, but not below a table that ends a cell', () => {
   const empty = '<w:p><w:bookmarkStart w:id="1" w:name="here"/></w:p>'
   const inner = '<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>'
@@ -140,6 +152,17 @@ test('pages break where the author says, each with its own head and number', () 
     ['2', 'two'],
     ['3', 'three', 'four', 'five'],
   ])
+})
+
+test('the first paragraph of a page keeps no distance from the page before', () => {
+  const spaced = '<w:spacing w:before="150" w:after="900"/>'
+  const body =
+    paragraph('one') +
+    '<w:p><w:pPr><w:spacing w:after="900"/></w:pPr><w:r><w:br w:type="page"/></w:r></w:p>' +
+    paragraph('two', spaced) +
+    paragraph('three', `<w:pageBreakBefore/>${spaced}`)
+  const { pages, cssOf } = convert(docxOf(body))
+  expect(find(pages.slice(1), 'p').map(line => /margin:(\S+)/.exec(cssOf(line))?.[1])).toEqual(['10px', '10px'])
 })
 
 test('a long table is written in pieces, which no cell reaches out of', () => {

@@ -5,7 +5,6 @@ import { lookup } from '../lookup'
 import type { PageNode } from '../model'
 import type { Inline } from './inlines'
 import { px } from './measures'
-import type { ListLevel } from './numbering'
 import type { ParagraphFormat } from './paragraph-format'
 import { imageElement } from './picture-element'
 import { layer, type RunFormat, sizeOf } from './run-format'
@@ -14,41 +13,46 @@ import type { Story } from './story'
 /** Labels that end or have their middle where the line begins. */
 const shifts = lookup<string>({ right: '-100%', end: '-100%', center: '-50%' })
 
+/** A bullet of a symbol font that the document doesn't name: the round one is Symbol's, most others are Wingdings'. */
+const unnamedSymbol = (text: string) =>
+  /^[\uf020-\uf0ff]$/.test(text) ? symbolText(text === '\uf0b7' ? 'Symbol' : 'Wingdings', text) : undefined
+
 /** Room for a label up to where its text begins. */
-const roomFor = (text: string, size: number, { indent = {}, tabs = [] }: ParagraphFormat, interval: number) => {
+const roomFor = ({ indent = {}, tabs = [] }: ParagraphFormat, interval: number) => {
   const first = indent.firstLine ?? 0
   if (first < 0) return -first
   const start = (indent.left ?? 0) + first
-  const end = start + text.length * size * 0.55
-  const stop = tabs.find(({ position }) => position > end)?.position ?? (Math.floor(end / interval) + 1) * interval
+  const stop = tabs.find(({ position }) => position > start)?.position ?? (Math.floor(start / interval) + 1) * interval
   return stop - start
 }
 
-const labelElement = ({ align, suffix }: ListLevel, content: PageNode, room: number, { context }: Story): PageNode => {
-  const shift = shifts[align]
-  const placed: PageNode = shift
-    ? { tag: 'span', attributes: { style: `display:inline-block;transform:translateX(${shift})` }, children: [content] }
-    : content
-  if (suffix === 'nothing') return { tag: 'span', children: [placed] }
-  if (suffix === 'space') return { tag: 'span', children: [placed, ' '] }
-  const css = `min-width:${px(room)};`
-  return { tag: 'span', attributes: { class: `docx-label ${context.rules.classFor(css)}` }, children: [placed, '\t'] }
-}
-
-/** Counts a paragraph in its list and gives its label; undefined where there is none. `mark` is how its end looks. */
-export const takeLabel = (format: ParagraphFormat, mark: RunFormat, story: Story): Inline | undefined => {
-  const { numbering, pictures, tabInterval } = story.context
+/** Counts a paragraph in its list and gives its label, if there is one. `mark` is how its end looks. */
+export const takeLabel = (format: ParagraphFormat, mark: RunFormat, story: Story): Inline[] => {
+  const { numbering, pictures, tabInterval, rules } = story.context
   const counted = format.numbering && numbering.count(format.numbering)
-  if (!counted) return undefined
+  if (!counted) return []
   const { level, text } = counted
   const own = layer(layer(mark, { underline: 'none', highlight: 'none' }), level.run)
   const size = sizeOf(own)
-  const symbols = symbolText(own.fonts?.ascii ?? own.fonts?.hAnsi, text)
+  const symbols = symbolText(own.fonts?.ascii ?? own.fonts?.hAnsi, text) ?? unnamedSymbol(text)
   const picture = level.picture && pictures.add(level.picture.part, level.picture.relationship)
   const content = picture ? imageElement(picture, '•', `height:${px(size * 0.8)}`) : (symbols ?? text)
-  if (content === '') return undefined
-  return {
-    node: labelElement(level, content, roomFor(text, size, format, tabInterval), story),
-    format: symbols === undefined ? own : { ...own, fonts: {} },
-  }
+  if (content === '') return []
+
+  // The bullets of symbol fonts are about as large as those without serifs.
+  const look = symbols === undefined ? own : { ...own, fonts: symbols === '•' ? { ascii: 'Arial' } : {} }
+  const shift = shifts[level.align]
+  const placed: PageNode = shift
+    ? { tag: 'span', attributes: { style: `display:inline-block;transform:translateX(${shift})` }, children: [content] }
+    : content
+  const label = (children: PageNode[], attributes?: Record<string, string>): Inline => ({
+    node: { tag: 'span', children, ...(attributes && { attributes }) },
+    format: look,
+  })
+  if (level.suffix === 'nothing') return [label([placed])]
+  if (level.suffix === 'space') return [label([placed, ' '])]
+  const room = roomFor(format, tabInterval)
+  // After a label that may be too long for its room, the text begins at the next stop, like that after any tab.
+  if (!shift && text.length * size * 0.5 > room) return [label([placed]), { node: '\t', format: look }]
+  return [label([placed, '\t'], { class: `docx-label ${rules.classFor(`min-width:${px(room)};`)}` })]
 }

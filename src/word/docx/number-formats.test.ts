@@ -16,6 +16,7 @@ test.each([
   ],
   ['ideographTraditional', [1, 10], ['甲', '癸']],
   ['decimalEnclosedCircle', [1, 20, 21], ['①', '⑳', '21']],
+  ['0001', [7, 12345], ['0007', '12345']],
   ['none', [5], ['']],
   ['of the future', [5], ['5']],
   ['lowerLetter', [1_000_000], ['1000000']],

@@ -132,6 +132,11 @@ const formats = lookup<((value: number) => string) | undefined>({
   taiwaneseDigital: digitByDigit,
   upperLetter: letters('ABCDEFGHIJKLMNOPQRSTUVWXYZ'),
   upperRoman: value => roman(value).toUpperCase(),
+  // Formats without a name are told by their first number.
+  '001': value => String(value).padStart(3, '0'),
+  '0001': value => String(value).padStart(4, '0'),
+  '00001': value => String(value).padStart(5, '0'),
+  α: letters('αβγδεζηθικλμνξοπρστυφχψω'),
 })
 
 /** A number in one of the formats that documents name; plain digits where it has no other form. */

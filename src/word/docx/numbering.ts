@@ -33,6 +33,12 @@ export interface Numbering {
   count(reference: NonNullable<ParagraphFormat['numbering']>): { level: ListLevel; text: string } | undefined
 }
 
+/** Newer documents write out how some formats begin: "001, 002, 003, ...". */
+const readNumberFormat = (row: XmlElement) => {
+  const { 'w:val': name = 'decimal', 'w:format': written = '' } = findElement(row, 'w:numFmt')?.attributes ?? {}
+  return name === 'custom' ? (written.split(',')[0] ?? '') : name
+}
+
 const readLevel = (row: XmlElement, theme: Theme, pictures: Map<string, ListLevel['picture']>): ListLevel => {
   const index = integer(row.attributes['w:ilvl']) ?? 0
   const restart = integer(childValue(row, 'w:lvlRestart'))
@@ -41,7 +47,7 @@ const readLevel = (row: XmlElement, theme: Theme, pictures: Map<string, ListLeve
   return {
     index,
     start: integer(childValue(row, 'w:start')) ?? 1,
-    format: childValue(row, 'w:numFmt') ?? 'decimal',
+    format: readNumberFormat(row),
     text: childValue(row, 'w:lvlText') ?? '',
     suffix: childValue(row, 'w:suff') ?? 'tab',
     align: childValue(row, 'w:lvlJc') ?? 'left',

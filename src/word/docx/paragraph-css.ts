@@ -95,7 +95,9 @@ const boxCss = (format: ParagraphFormat, { before, after, isRest, addsSpaces, pa
   const room = (line: Border | undefined) => (line ? line.width + line.space : 0)
   const hasBox = hasFill(format) || Object.values(lines).some(Boolean)
   const hanging = hasBox ? (indent.left ?? 0) - boxStart(format) : 0
-  const above = isRest ? 0 : before ? gapBetween(before, format, addsSpaces) : spaceBefore(format)
+  // Automatic space keeps neighbours apart, and nothing else.
+  const first = format.spacing?.autoBefore ? 0 : spaceBefore(format)
+  const above = isRest ? 0 : before ? gapBetween(before, format, addsSpaces) : first
   const below = after ? gapBetween(format, after, addsSpaces) : spaceAfter(format)
   return [
     // Neighbours share one gap, written below the upper and above the lower one: margins meet, they don't add up.

@@ -100,9 +100,9 @@ export const convertParagraph = (
   const pieces = splitAtBreaks(inlines)
   const flow = pieces.flatMap(({ inlines: texts, breaks }, index): (PageNode | Break)[] => {
     const isRest = index > 0
-    const own = isRest ? undefined : label
+    const own = isRest ? [] : label
     // What only ends the paragraph needs no line of its own on the next page.
-    const isEnd = pieces.length > 1 && !own && texts.every(({ node }) => node === '')
+    const isEnd = pieces.length > 1 && !own.length && texts.every(({ node }) => node === '')
     const look = { format, mark, label: own, isRest, around, ...neighbours }
     const line = isEnd ? [] : [buildParagraph(texts, look, story)]
     return breaks ? [...line, { breaks }] : line
@@ -114,7 +114,7 @@ interface PieceLook extends Neighbours {
   format: ParagraphFormat
   /** How the paragraph's end looks, and with it an empty one. */
   mark: RunFormat
-  label: Inline | undefined
+  label: Inline[]
   isRest: boolean
   around: Color | undefined
 }
@@ -136,12 +136,13 @@ const buildParagraph = (inlines: Inline[], look: PieceLook, story: Story): PageE
     page: context,
   }
   const name = context.rules.classFor(paragraphCss(format, place) + inherited + frameCss(format, story))
-  const tabs = hasTab(inlines) ? tabStopsOf(format, context.tabInterval) : undefined
-  const children = assembleInlines(label ? [label, ...inlines] : inlines, inherited, context, around)
+  const all = [...label, ...inlines]
+  const tabs = hasTab(all) ? tabStopsOf(format, context.tabInterval) : undefined
+  const children = assembleInlines(all, inherited, context, around)
   return {
     tag: paragraphTag,
     attributes: { class: paragraphTag === 'span' ? `docx-paragraph ${name}` : name },
-    children: label || !inlines.every(isBare) ? children : [...children, { tag: 'br' }],
+    children: label.length || !inlines.every(isBare) ? children : [...children, { tag: 'br' }],
     ...(tabs && { tabs }),
   }
 }

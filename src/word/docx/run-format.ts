@@ -84,9 +84,11 @@ const readers = lookup<Reader>({
   'w:color': ({ attributes }, theme) => ({
     color: readColor(attributes['w:val']) ?? theme.color(attributes['w:themeColor']) ?? 'auto',
   }),
+  // A colour alone underlines nothing.
   'w:u': ({ attributes }) => {
     const color = readColor(attributes['w:color'])
-    return { underline: attributes['w:val'] ?? 'single', ...(color && { underlineColor: color }) }
+    const underline = attributes['w:val']
+    return { ...(underline && { underline }), ...(color && { underlineColor: color }) }
   },
   'w:highlight': ({ attributes }) => ({ highlight: namedColor(attributes['w:val']) ?? 'none' }),
   'w:shd': (element, theme) => ({ fill: readFill(element, theme.color) ?? 'none' }),

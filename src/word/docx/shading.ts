@@ -33,16 +33,18 @@ const styles = lookup<string>({
   dotDash: 'dashed',
   dotDotDash: 'dashed',
   dotted: 'dotted',
-  double: 'double',
   inset: 'inset',
   outset: 'outset',
-  thinThickSmallGap: 'double',
-  thickThinSmallGap: 'double',
-  thinThickMediumGap: 'double',
-  thickThinMediumGap: 'double',
-  triple: 'double',
-  doubleWave: 'double',
 })
+
+/** Borders of several lines: how wide they are together, by the size that the document gives to one. */
+const severalLines: [kinds: RegExp, width: (size: number) => number][] = [
+  [/^(?:double|doubleWave)$/, size => size * 3],
+  [/^triple$/, size => size * 5],
+  // Beside the thick line stands a thin one.
+  [/SmallGap$/, size => size + 2],
+  [/(?:Medium|Large)Gap$/, size => size * 2],
+]
 
 export const readBorder = (element: XmlElement | undefined, theme: ThemeColors): Border | undefined => {
   if (!element) return undefined
@@ -54,8 +56,10 @@ export const readBorder = (element: XmlElement | undefined, theme: ThemeColors):
     'w:themeColor': named,
   } = element.attributes
   if (kind === 'nil' || kind === 'none') return { style: 'none', width: 0, space: 0 }
-  const style = styles[kind] ?? 'solid'
-  const width = Math.max(fromEighths(size) ?? 0.67, style === 'double' ? 3 : 0.67)
+  const line = fromEighths(size) ?? 0.67
+  const widthOf = styles[kind] ? undefined : severalLines.find(([kinds]) => kinds.test(kind))?.[1]
+  const style = widthOf ? 'double' : (styles[kind] ?? 'solid')
+  const width = widthOf ? Math.max(widthOf(line), 3) : Math.max(line, 0.67)
   const value = readColor(color) ?? theme(named)
   return { style, width, space: (Number(space) || 0) * (4 / 3), ...(value && { color: value }) }
 }

@@ -177,7 +177,7 @@ const convertShape = (shape: XmlElement, box: Box, place: string, story: Story):
   const size = `width:${px(box.width)};height:${px(box.height)};`
   if (source) return imageElement(source, shape.attributes.alt ?? '', place + size)
   const art = childOf(shape, 'v:textpath')
-  if (art?.attributes.string) return drawWordArt(shape, art, box, place, tag)
+  if (art?.attributes.string) return drawWordArt(shape, art, box, place, story)
   const content = childOf(shape, 'v:textbox', 'w:txbxContent')
   const look: ShapeLook = image ? { preset: 'rect' } : readLook(shape, box, story)
   const surroundings = { run: {}, paragraph: {}, background: fillInDark(look.fill, story.context) }
@@ -210,11 +210,49 @@ const convertGroup = (group: XmlElement, box: Box, place: string, story: Story):
   }
 }
 
+/** What a gradient passes through, in its order. */
+const readStops = (fill: XmlElement, color: string): [at: number, color: string][] => {
+  const written = (fill.attributes.colors ?? '').split(';').flatMap((stop): [number, string][] => {
+    const [, at = '', name] = /^\s*([\d.]+f?)\s+(.+)$/.exec(stop) ?? []
+    const own = readColor(name)
+    return own ? [[Number.parseFloat(at) / (at.endsWith('f') ? 65_536 : 1), own]] : []
+  })
+  if (written.length > 1) return written
+  return [
+    [0, color],
+    [1, readColor(fill.attributes.color2) ?? 'FFFFFF'],
+  ]
+}
+
+/** The paint of letters, and the definition that it needs. */
+const readArtFill = (shape: XmlElement, { context }: Story): { paint: string; definitions: PageElement[] } => {
+  const fill = childOf(shape, 'v:fill')
+  const own = readColor(shape.attributes.fillcolor)
+  if (!fill || !/^gradient/.test(fill.attributes.type ?? '')) return { paint: `#${own ?? 'C0C0C0'}`, definitions: [] }
+  const stops = readStops(fill, own ?? 'FFFFFF')
+  const angle = ((Number.parseFloat(fill.attributes.angle ?? '') || 0) * Math.PI) / 180
+  const [x, y] = [-Math.sin(angle) / 2, -Math.cos(angle) / 2]
+  const position = (value: number) => `${Math.round((0.5 + value) * 1000) / 1000}`
+  // Gradients that look alike may share their name.
+  const id = `${context.options.prefix}art-${[...stops.flat(), position(x), position(y)].join('-').replace(/\./g, '_')}`
+  const definition: PageElement = {
+    tag: 'linearGradient',
+    attributes: { id, x1: position(-x), y1: position(-y), x2: position(x), y2: position(y) },
+    children: stops.map(([at, color]) => ({
+      tag: 'stop',
+      attributes: { offset: `${at}`, 'stop-color': `#${color}` },
+    })),
+  }
+  return { paint: `url(#${id})`, definitions: [definition] }
+}
+
 /** Text stretched over its box, as watermarks are. */
-const drawWordArt = (shape: XmlElement, art: XmlElement, box: Box, place: string, tag: 'div' | 'span'): PageElement => {
+const drawWordArt = (shape: XmlElement, art: XmlElement, box: Box, place: string, story: Story): PageElement => {
   const style = readStyle(art)
   const family = (style.get('font-family') ?? '').replace(/[^\p{L}\p{N} -]/gu, '')
   const opacity = Number.parseFloat(childOf(shape, 'v:fill')?.attributes.opacity ?? '1')
+  const { paint, definitions } = readArtFill(shape, story)
+  const { line } = readLook(shape, box, story)
   const text: PageElement = {
     tag: 'text',
     attributes: {
@@ -222,19 +260,26 @@ const drawWordArt = (shape: XmlElement, art: XmlElement, box: Box, place: string
       y: px(box.height * 0.8),
       textLength: px(box.width),
       lengthAdjust: 'spacingAndGlyphs',
-      'font-family': family || 'sans-serif',
+      'font-family': story.context.fontStack([family || 'Arial']),
       'font-size': px(box.height),
-      fill: `#${readColor(shape.attributes.fillcolor) ?? 'C0C0C0'}`,
+      'font-weight': /^bold/.test(style.get('font-weight') ?? '') ? '700' : '400',
+      'font-style': style.get('font-style') === 'italic' ? 'italic' : 'normal',
+      fill: paint,
       'fill-opacity': `${opacity > 0 && opacity <= 1 ? opacity : 1}`,
+      ...(line && { stroke: line.color, 'stroke-width': px(line.width) }),
     },
     children: [art.attributes.string!],
   }
   const turn = box.rotation ? `transform:rotate(${box.rotation}deg);` : ''
   return {
-    tag,
+    tag: boxTag(story),
     attributes: { style: `${place}width:${px(box.width)};height:${px(box.height)};${turn}pointer-events:none;` },
     children: [
-      { tag: 'svg', attributes: { width: '100%', height: '100%', style: 'overflow:visible' }, children: [text] },
+      {
+        tag: 'svg',
+        attributes: { width: '100%', height: '100%', style: 'overflow:visible' },
+        children: [...definitions, text],
+      },
     ],
   }
 }

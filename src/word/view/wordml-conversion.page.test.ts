@@ -4,7 +4,7 @@ import { convertWordMlToDocx } from './wordml-conversion'
 
 const namespaces =
   'xmlns:w="http://schemas.microsoft.com/office/word/2003/wordml" xmlns:v="urn:schemas-microsoft-com:vml" ' +
-  'xmlns:wx="http://schemas.microsoft.com/office/word/2003/auxHint"'
+  'xmlns:wx="http://schemas.microsoft.com/office/word/2003/auxHint" xmlns:aml="http://schemas.microsoft.com/aml/2001/core"'
 
 const wrap = (body: string, before = '') =>
   `<w:wordDocument ${namespaces}>${before}<w:body>${body}</w:body></w:wordDocument>`
@@ -59,6 +59,27 @@ test('pictures become files, unless their data is damaged', () => {
   expect(bare(file('word/document.xml'))).toBe(
     '<w:pict><v:imagedata r:id="rId1"/></w:pict><w:pict><v:imagedata/></w:pict>',
   )
+})
+
+test('links, their targets and reviewed text stay what they were, and comments stay out of the text', () => {
+  const text = '<w:r><w:t>a</w:t></w:r>'
+  const note = (type: string, content = '', more = '') =>
+    `<aml:annotation aml:id="0" w:type="Word.${type}"${more}>${content && `<aml:content>${content}</aml:content>`}</aml:annotation>`
+  const file = convert(
+    wrap(
+      `<w:hlink w:dest="https://a.example" w:target="_top">${text}</w:hlink><w:hlink w:bookmark="b">${text}</w:hlink>` +
+        note('Bookmark.Start', '', ' w:name="b"') +
+        note('Bookmark.End') +
+        note('Deletion', text) +
+        note('Comment', text),
+    ),
+  )
+  const run = '<w:r><w:t xml:space="preserve">a</w:t></w:r>'
+  expect(bare(file('word/document.xml'))).toBe(
+    `<w:hyperlink r:id="rId1">${run}</w:hyperlink><w:hyperlink w:anchor="b">${run}</w:hyperlink>` +
+      `<w:bookmarkStart w:name="b"/><w:del>${run}</w:del>`,
+  )
+  expect(file('word/_rels/document.xml.rels')).toContain('Target="https://a.example" TargetMode="External"')
 })
 
 const utf16 = (text: string) => new Uint8Array(Uint16Array.from(`\ufeff${text}`, sign => sign.charCodeAt(0)).buffer)

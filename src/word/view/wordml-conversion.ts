@@ -5,6 +5,7 @@ import { lookup } from '../lookup'
 import { decodeWordMlBytes } from './wordml-encoding'
 
 const wordMl = 'http://schemas.microsoft.com/office/word/2003/wordml'
+const annotations = 'http://schemas.microsoft.com/aml/2001/core'
 const hints = 'http://schemas.microsoft.com/office/word/2003/auxHint'
 const main = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
 const relations = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
@@ -41,6 +42,14 @@ const wordMlNameMap = lookup<string>({
   listPr: 'numPr',
   ilfo: 'numId',
   nfc: 'numFmt',
+  hlink: 'hyperlink',
+})
+
+/** What annotations have become; those of comments and formatting show nothing. */
+const annotationNames = lookup<string>({
+  'Word.Bookmark.Start': 'w:bookmarkStart',
+  'Word.Insertion': 'w:ins',
+  'Word.Deletion': 'w:del',
 })
 
 /** How lists count, in the order of their old numbers. */
@@ -128,11 +137,12 @@ const createPackage = (page: Document, serializer: XMLSerializer) => {
     for (const [key, value] of Object.entries(attributes)) row.setAttribute(key, value)
     document.documentElement.append(row)
   }
-  const addRelationship = (owner: string, type: string, target: string) => {
+  const addRelationship = (owner: string, type: string, target: string, isExternal = false) => {
     const list = relationships.get(owner) ?? createRoot(packageRelations, 'Relationships')
     relationships.set(owner, list)
     const id = `rId${list.documentElement.childElementCount + 1}`
-    appendRow(list, packageRelations, 'Relationship', { Id: id, Type: `${relations}/${type}`, Target: target })
+    const mode = isExternal && { TargetMode: 'External' }
+    appendRow(list, packageRelations, 'Relationship', { Id: id, Type: `${relations}/${type}`, Target: target, ...mode })
     return id
   }
 
@@ -202,8 +212,29 @@ const createConverter = (target: Package) => {
     parent.append(reference)
   }
 
+  const copyLink = (source: Element, link: Element, owner: string) => {
+    const address = source.getAttributeNS(wordMl, 'dest')
+    const bookmark = source.getAttributeNS(wordMl, 'bookmark')
+    if (address) link.setAttributeNS(relations, 'r:id', target.addRelationship(owner, 'hyperlink', address, true))
+    else if (bookmark) link.setAttributeNS(main, 'w:anchor', bookmark)
+  }
+
+  /** Bookmarks and reviewers' notes stood in elements of one kind. */
+  const convertAnnotation = (source: Element, parent: Element, owner: string, depth: number) => {
+    const name = annotationNames[source.getAttributeNS(wordMl, 'type') ?? '']
+    if (!name) return
+    const copy = parent.ownerDocument.createElementNS(main, name)
+    const bookmark = source.getAttributeNS(wordMl, 'name')
+    if (bookmark) copy.setAttributeNS(main, 'w:name', bookmark)
+    parent.append(copy)
+    for (const content of source.children) convertChildren(content, copy, owner, depth + 1)
+  }
+
   const convertElement = (source: Element, parent: Element, owner: string, depth: number) => {
     if (isWordMl(source, 'binData')) return
+    if (source.namespaceURI === annotations && source.localName === 'annotation') {
+      return convertAnnotation(source, parent, owner, depth)
+    }
     if (source.namespaceURI === hints) return convertChildren(source, parent, owner, depth + 1)
     const isRunning = isWordMl(source, 'hdr') || isWordMl(source, 'ftr')
     if (isRunning && parent.localName === 'sectPr') return moveRunning(source, parent, owner, depth)
@@ -212,7 +243,8 @@ const createConverter = (target: Package) => {
     const copy = isOld
       ? page.createElementNS(main, newName(source.localName))
       : page.createElementNS(source.namespaceURI, source.nodeName)
-    copyAttributes(source, copy)
+    if (isWordMl(source, 'hlink')) copyLink(source, copy, owner)
+    else copyAttributes(source, copy)
     const picture = isPictureFrame(source) ? target.pictureOf(source.getAttribute('src') ?? '') : undefined
     if (picture) copy.setAttributeNS(relations, 'r:id', target.addRelationship(owner, 'image', picture))
     parent.append(copy)
