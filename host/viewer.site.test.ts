@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { strToU8, zipSync } from 'fflate'
 import type { BrowserContext } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
+import { docOf, text } from '../src/word/doc/test-doc'
 import { samplePdf, textPages } from './sample-pdf.mjs'
 import { settledTitle, useSite, watchOutside } from './test-site'
 
@@ -47,6 +48,8 @@ test.each([
   ['a Word document', 'report.docx', welcome, 'Welcome to Paxel'],
   ['a name that means something in an address', 'C# notes 100%.docx', welcome, 'Welcome to Paxel'],
   ['an empty document', 'empty.docx', docxOf('<w:p/>'), ''],
+  ['an old Word document', 'old.doc', docOf([text('written long ago')]), 'written long ago'],
+  ['an old Word document under a new name', 'old.docx', docOf([text('written long ago')]), 'written long ago'],
 ])('%s is shown', async (_what, name, bytes, text) => {
   const result = await open(name, bytes)
   expect(result).toMatchObject({ title: 'office-ready', outside: [] })
@@ -56,6 +59,7 @@ test.each([
 test.each([
   ['a document that the app can’t give', 'report.docx', undefined, ''],
   ['a file cut short', 'report.docx', welcome.subarray(0, 3000), 'Preview failed'],
+  ['an old Word document with a password', 'old.doc', docOf([text('a')], { flags: 0x100 }), 'with a password'],
   ['a file without bytes', 'report.docx', new Uint8Array(), 'Preview failed'],
   ['a document whose content does not show', 'lost.docx', docxOf('<w:altChunk/>'), ''],
   ['a server’s message in place of the document', 'report.docx', strToU8('<html>Not found</html>'), 'Not found'],

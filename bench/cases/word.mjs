@@ -27,5 +27,9 @@ export const cases = [
   { name: 'Word, one page', document: { name: 'one.docx', file: welcome }, bare },
   { name: 'Word, 300 pages', document: { name: 'long.docx', bytes: longDocument(300, pageBreak) }, bare },
   { name: 'Word, as much without breaks', document: { name: 'flow.docx', bytes: longDocument(300, '') }, bare },
-  { name: 'Word 97–2003, 300 pages', document: { name: 'long.doc', bytes: oldDocument() } },
+  {
+    name: 'Word 97–2003, 300 pages, beside the same as DOCX',
+    document: { name: 'long.doc', bytes: oldDocument() },
+    other: { name: 'long.docx', bytes: longDocument(300, pageBreak) },
+  },
 ]

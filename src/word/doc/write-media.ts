@@ -27,10 +27,18 @@ const pictureSource = (asset: ImageAsset, context: WriterContext) => {
   return isShown ? context.addressOf('src', asset) : undefined
 }
 
-const sizeCss = ({ displayWidthTwips: width, displayHeightTwips: height }: ImageAsset['meta']): CssRules =>
-  width || height
-    ? { width: width && px(width), height: height ? px(height) : 'auto', 'max-width': 'none' }
-    : { 'max-width': '100%', height: 'auto' }
+/** What a sheet has room for. */
+const widest = 10_400
+
+const sizeCss = ({ displayWidthTwips: width = 0, displayHeightTwips: height }: ImageAsset['meta']): CssRules => {
+  if (!width && !height) return { 'max-width': '100%', height: 'auto' }
+  const scale = width > widest ? widest / width : 1
+  return {
+    width: width ? px(width * scale) : undefined,
+    height: height ? px(height * scale) : 'auto',
+    'max-width': 'none',
+  }
+}
 
 /** What stands for a picture that can't be shown: its name, and a way to its file. */
 const writePlaceholder = (asset: ImageAsset, context: WriterContext) => {

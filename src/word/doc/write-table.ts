@@ -47,11 +47,15 @@ const tableCss = (table: TableBlock, [left = 0]: number[]): CssRules => {
       ? { 'border-collapse': 'separate', 'border-spacing': spacing.map(px).join(' ') }
       : { 'border-collapse': 'collapse' }),
     'table-layout': 'fixed',
+    // The room at the sides of cells that say nothing of their own.
+    '--zelvo-gap': state.gapHalf !== 0 && px(state.gapHalf),
   }
 }
 
+/** Shares instead of lengths: a table that is wider than its sheet becomes narrower as a whole. */
 const renderColgroup = (lines: number[]) => {
-  const columns = lines.slice(1).map((line, index) => `<col style="width:${px(line - lines[index])}">`)
+  const width = (lines[lines.length - 1] - lines[0]) / 100
+  const columns = lines.slice(1).map((line, index) => `<col style="width:${(line - lines[index]) / width}%">`)
   return columns.length ? `<colgroup>${columns.join('')}</colgroup>` : ''
 }
 

@@ -25,7 +25,7 @@ export const binaryTextStyle = `
 .zelvo-page .zelvo-root { font: 10pt/normal "Times New Roman", serif; }
 .zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; tab-size: 48px; }
 .zelvo-page .zelvo-table { margin: 0; }
-.zelvo-page .zelvo-cell { padding: 0 7px; }
+.zelvo-page .zelvo-cell { padding: 0 var(--zelvo-gap, 7px); }
 .zelvo-page .zelvo-image { vertical-align: baseline; }
 `
 
@@ -70,6 +70,7 @@ ${theme} .zelvo-page [style*="background-color"] { color: #111; }
 ${theme} .zelvo-page [style*="background-color"] span[style*="color:#000000"],
 ${theme} .zelvo-page span[style*="background-color"][style^="color:#000000"],
 ${theme} .zelvo-page span[style*="background-color"][style*=";color:#000000"] { color: #000 !important; }
+${theme} .zelvo-image { background: #fff; }
 ${theme} .zelvo-link { color: #58a6ff; }
 ${theme} .zelvo-attachment { border-color: #30363d; background: #21262d; color: #58a6ff; }
 `,
@@ -99,5 +100,7 @@ ${inDarkTheme(theme => `${theme} .zelvo-zoom-viewer { background: ${surface('#11
   padding: 56px 48px;
   margin: 0;
   transform-origin: top center;
+  /* Sheets are laid out when they come near. */
+  content-visibility: auto;
 }
 `
