@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { officeArtTypes } from '../../codecs/office-art/records'
 import { RT } from '../model/constants'
 import { atom, container, drawing, presentation, shape, u8, u16, u32 } from '../test-presentation'
+import { LocalMediaController } from './media'
 import { createSlideViewer, type SlideViewer, type SlideViewerOptions } from './slide-viewer'
 
 let viewer: SlideViewer
@@ -124,6 +126,27 @@ test('links lead through the presentation and back', async () => {
   expect(follow('#slidor-back')).toBe(0)
   expect(location.hash).toBe('')
   expect(() => viewer.goTo(99)).toThrowError('Slide index 99 is outside the presentation')
+})
+
+test('films and sounds play only when a reader asks for it', async () => {
+  create()
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockResolvedValue()
+  const stage = element.querySelector('.slidor-stage')!
+  stage.innerHTML = '<video data-ppt-media="3"></video><button>Play</button>'
+  const media = new LocalMediaController(stage)
+  const button = stage.querySelector('button')!
+  const clicked = () => new Promise<Event>(resolve => button.addEventListener('click', resolve, { once: true }))
+  const byScript = clicked()
+  button.click()
+  expect(await media.playFromGesture(3, await byScript)).toBe(false)
+  const byReader = clicked()
+  await userEvent.click(button)
+  expect(await media.playFromGesture(4, await byReader)).toBe(false)
+  expect(play).not.toHaveBeenCalled()
+  expect(await media.playFromGesture(3, await byReader)).toBe(true)
+  media.destroy()
+  expect(await media.playFromGesture(3, await byReader)).toBe(false)
+  play.mockRestore()
 })
 
 test('of two loads only the newer shows, and a failure says why', async () => {
