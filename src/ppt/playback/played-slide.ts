@@ -11,7 +11,7 @@ interface PlayedSlideSettings {
   stage: Stage
   slide: PptSlide
   /** The slide's element, as the stage shows it. */
-  element: SVGElement | null
+  element: SVGElement
   /** The slide before it, where that gives way with a transition. */
   outgoing?: Element
   /** Builds and time count only when a presentation is played. */
@@ -34,7 +34,7 @@ export const playSlide = (settings: PlayedSlideSettings) => {
   const timeline = isPlayback
     ? new TimelinePlayer(slide.timeline?.effects ?? [], {
         ...slide.size,
-        resolveTarget: id => element?.querySelector<SVGElement>(`[data-ppt-animation="${id}"]`),
+        resolveTarget: id => element.querySelector<SVGElement>(`[data-ppt-animation="${id}"]`),
         onState: report,
       })
     : undefined
@@ -60,7 +60,7 @@ export const playSlide = (settings: PlayedSlideSettings) => {
     })
     if (!arrived) arrival = controller
   }
-  if (element && outgoing) arrive(element, outgoing)
+  if (outgoing) arrive(element, outgoing)
   else begin()
 
   return {

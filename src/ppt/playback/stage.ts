@@ -68,7 +68,13 @@ export const createStage = (container: Element) => {
     showSlide(markup: string, label: string) {
       stage.innerHTML = markup
       root.setAttribute('aria-label', label)
-      return stage.firstElementChild as SVGElement | null
+      const slide = stage.firstElementChild as SVGElement
+      // Where the stage has other proportions than the slide, what lies beside the slide would show.
+      const paper = page.createElementNS(slide.namespaceURI, 'svg')
+      paper.innerHTML = '<rect width="100%" height="100%" fill="#fff"/>'
+      paper.append(...slide.childNodes)
+      slide.append(paper)
+      return slide
     },
     /** Lays a slide that leaves over the stage, behind the new one or above it; the answer takes it away. */
     overlay(outgoing: Element, incoming: SVGElement, isAbove: boolean) {

@@ -95,6 +95,9 @@ export const paint = (canvas: SlideCanvas, image: CanvasImageSource, { width, he
   canvas.height = height
   const context = canvas.getContext('2d') as CanvasRenderingContext2D | null
   if (!context) throw new PptError('CANVAS_UNAVAILABLE', 'A two-dimensional Canvas context is unavailable')
+  // Backgrounds may let through what is behind them: paper.
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, width, height)
   context.drawImage(image, 0, 0, width, height)
 }
 
