@@ -38,7 +38,11 @@ const dingbat = (code: number) => {
  */
 const commonForms: Readonly<Record<string, string>> = {
   '⚫': '●',
+  '⬤': '●',
   '◼': '■',
+  '◾': '▪',
+  '⬛': '■',
+  '⬜': '□',
   '⬩': '◆',
   '⧫': '◆',
   '🔾': '○',

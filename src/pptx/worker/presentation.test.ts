@@ -46,6 +46,21 @@ test('slides come in the order of the presentation, those that it does not list 
   expect(textsOf({ slides: ['a', 'b', 'c'].map(named), presentation: { children }, parts })).toEqual(['b', 'a', 'c'])
 })
 
+test('the presentation’s own text style is for text that the master says nothing about', () => {
+  const level = (attributes: string) => `<a:lvl1pPr><a:defRPr ${attributes}/></a:lvl1pPr>`
+  const isItalic = (placeholder?: string) => {
+    const replies = ask(
+      makeDeck({
+        slides: [shape({ box: [0, 0, 100, 50], text: 'a', placeholder })],
+        master: { textStyles: `<p:bodyStyle>${level('sz="2000"')}</p:bodyStyle>` },
+        presentation: { children: `<p:defaultTextStyle>${level('i="1"')}</p:defaultTextStyle>` },
+      }),
+    )
+    return JSON.stringify(replies).includes('font-style:italic')
+  }
+  expect([isItalic(), isItalic('type="body"'), isItalic('type="title"')]).toEqual([true, false, true])
+})
+
 test('a slide that can’t be built leaves the others alone', () => {
   const broken =
     '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"/></a:graphic></p:graphicFrame>'

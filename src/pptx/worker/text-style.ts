@@ -30,11 +30,12 @@ export const styleListsOf = (
   { context }: Scene,
 ): TextStyles['lists'] => {
   const masterStyles = childOf(context.master?.root, 'p:txStyles')
+  const masterStyle = placeholder && childOf(masterStyles, masterStyleName(placeholder.type))
   return [
     childOf(body, 'a:lstStyle'),
     ...(placeholder?.models ?? []).map(model => childOf(model, 'p:txBody', 'a:lstStyle')),
-    placeholder && childOf(masterStyles, masterStyleName(placeholder.type)),
-    context.deck.defaultTextStyle,
+    // The presentation's own style is for text that the master says nothing about.
+    masterStyle ?? context.deck.defaultTextStyle,
     placeholder ? undefined : childOf(masterStyles, 'p:otherStyle'),
   ]
 }
