@@ -21,6 +21,7 @@ const lines = Array.from({ length: 12 }, () => line)
 const style = atom(RT.StyleTextPropAtom, [
   [u32(lines.length + 1), u16(0), u32(0)],
   Array.from({ length: 12 }, () => line.map((part, bold) => [u32(part.length, 0x20001), u16(bold, 16)])).flat(),
+  [u32(1, 0)],
 ])
 const textShape = shape({ id: 1025, preset: 202, box: [40, 60, 420, 560], children: textBox(text(lines, 4, style)) })
 const shapes = [2, 3, 13, 9, 12, 106].map((preset, index) =>
