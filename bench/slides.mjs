@@ -48,7 +48,7 @@ try {
     await page.waitForFunction(() => document.title === 'office-ready', null, { timeout: 120_000 })
     const session = await page.context().newCDPSession(page)
     await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown })
-    const times = Object.entries(await page.evaluate(scroll)).map(([name, value]) => [name, Math.round(value)])
+    const times = Object.entries(await page.evaluate(scroll)).map(([name, value]) => [name, Number(value.toFixed(1))])
     table.push({ width, slowdown, ...Object.fromEntries(times) })
     await page.context().close()
   }

@@ -13,6 +13,7 @@ import {
   paint,
   type SlideBitmapInfo,
   type SlideCanvas,
+  waitForFonts,
   waitForInnerPictures,
 } from './slide-picture'
 
@@ -85,7 +86,7 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
   let cancellations = 0
 
   const makePicture = async (index: number, page: Document | undefined) => {
-    await page?.fonts?.ready
+    await waitForFonts(page)
     if (closed) throw closedError()
     const { html } = renderSlide(model, index, {
       textLayout: 'measured',

@@ -29,8 +29,15 @@ export interface SlideBitmapInfo {
 
 const largestSide = 32_768
 const largestArea = 64 * 1024 * 1024
-/** Milliseconds that pictures within a slide may take to be ready once the slide itself is. */
+/** In milliseconds. */
 const patience = 250
+
+/** Waits for what a web view may never finish while the host hides it. */
+const waitPatiently = (ready: Promise<unknown> | undefined) =>
+  Promise.race([ready, new Promise(resolve => setTimeout(resolve, patience))])
+
+/** Text is measured with the page's fonts. */
+export const waitForFonts = (page: Document | undefined) => waitPatiently(page?.fonts?.ready)
 
 /** The value or its default, if that is a number to scale by. */
 export const positive = (value: number | null | undefined, fallback: number) => {
@@ -83,14 +90,12 @@ export const decodeSlide = async (markup: Blob, page: Document | undefined): Pro
   throw new PptError('CANVAS_UNAVAILABLE', 'Canvas snapshots require a browser image decoder')
 }
 
-/** Some web views call a slide loaded before the pictures in it can be drawn. A hidden one never decodes them. */
+/** Some web views call a slide loaded before the pictures in it can be drawn. */
 export const waitForInnerPictures = async (slide: CanvasImageSource) => {
-  if (!('decode' in slide)) return
-  await Promise.race([slide.decode().catch(() => {}), new Promise(resolve => setTimeout(resolve, patience))])
+  if ('decode' in slide) await waitPatiently(slide.decode().catch(() => {}))
 }
 
 export const paint = (canvas: SlideCanvas, image: CanvasImageSource, { width, height }: SlideBitmapInfo) => {
-  // This also clears it.
   canvas.width = width
   canvas.height = height
   const context = canvas.getContext('2d') as CanvasRenderingContext2D | null
