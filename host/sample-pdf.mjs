@@ -14,6 +14,8 @@
  * @property {string} [catalogue] further entries of the root object
  * @property {number} [ballast] bytes that no page uses
  * @property {boolean} [locked] asks for a password that nobody knows
+ * @property {Record<string, string>} [forms] drawings by name, which every content can draw with "/Name Do"
+ * @property {Record<string, [content: string, step: number]>} [patterns] tiles of 10 by 10 points by name, likewise
  */
 
 /** @param {string} text */
@@ -26,13 +28,14 @@ const utf16 = text => [...text].map(sign => sign.charCodeAt(0).toString(16).padS
  * @param {SampleOptions} [options]
  * @returns {Uint8Array<ArrayBuffer>}
  */
-export const samplePdf = (pages, { outline = [], catalogue = '', ballast = 0, locked = false } = {}) => {
+export const samplePdf = (pages, options = {}) => {
+  const { outline = [], catalogue = '', ballast = 0, locked = false, forms = {}, patterns = {} } = options
   /** @type {string[]} */
   const objects = []
   /** @param {string} body */
   const add = body => `${objects.push(body)} 0 R`
   /** @param {string} data */
-  const addStream = data => add(`<< /Length ${data.length} >>\nstream\n${data}\nendstream`)
+  const addStream = (data, entries = '') => add(`<< ${entries} /Length ${data.length} >>\nstream\n${data}\nendstream`)
 
   const root = add('')
   const tree = add('')
@@ -43,6 +46,18 @@ export const samplePdf = (pages, { outline = [], catalogue = '', ballast = 0, lo
   const simSun = add(
     `<< /Type /Font /Subtype /Type0 /BaseFont /SimSun /Encoding /UniGB-UCS2-H /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /SimSun /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 2 >> /FontDescriptor ${descriptor} /DW 1000 >>] >>`,
   )
+  const shared = `/Resources ${add('')}`
+  const resources = objects.length - 1
+  const drawings = Object.entries(forms).map(
+    ([name, content]) =>
+      `/${name} ${addStream(content, `/Type /XObject /Subtype /Form /BBox [0 0 612 792] ${shared}`)}`,
+  )
+  const tiles = Object.entries(patterns).map(([name, [content, step]]) => {
+    const entries = `/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 10 10] /XStep ${step} /YStep ${step} ${shared}`
+    return `/${name} ${addStream(content, entries)}`
+  })
+  objects[resources] =
+    `<< /Font << /F1 ${latin} /F2 ${simSun} >> /XObject << ${drawings.join(' ')} >> /Pattern << ${tiles.join(' ')} >> >>`
   const kids = pages.map(({ lines = [], chinese = '', content = '', width = 612, height = 792, annotations = '' }) => {
     const text = lines.map(line => `(${escaped(line)}) Tj T*`).join(' ')
     const drawing = [
@@ -51,9 +66,8 @@ export const samplePdf = (pages, { outline = [], catalogue = '', ballast = 0, lo
       content,
     ]
     const contents = addStream(drawing.filter(Boolean).join('\n'))
-    const resources = `<< /Font << /F1 ${latin} /F2 ${simSun} >> >>`
     return add(
-      `<< /Type /Page /Parent ${tree} /MediaBox [0 0 ${width} ${height}] /Resources ${resources} /Contents ${contents} /Annots [${annotations}] >>`,
+      `<< /Type /Page /Parent ${tree} /MediaBox [0 0 ${width} ${height}] ${shared} /Contents ${contents} /Annots [${annotations}] >>`,
     )
   })
   objects[1] = `<< /Type /Pages /Kids [${kids.join(' ')}] /Count ${kids.length} >>`

@@ -79,6 +79,12 @@ test('a type that nothing opens is named in the reader’s language', async () =
   expect((await open('README', png)).text).toContain('current file')
 })
 
+test('the host can be read, and nothing else', async () => {
+  host.options.document = { name: 'report.docx', bytes: welcome }
+  const ask = async (method: string) => (await fetch(`${host.origin}/document/content`, { method })).status
+  expect(await Promise.all(['GET', 'HEAD', 'POST', 'DELETE'].map(ask))).toEqual([200, 200, 405, 405])
+})
+
 test('a page whose scripts can’t be loaded says so', async () => {
   const page = await context.newPage()
   await page.route('**/office/assets/*.js', route => route.abort())

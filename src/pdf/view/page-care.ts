@@ -115,11 +115,7 @@ export const takeCareOfPages = (settings: PageCareSettings) => {
   eventBus.on('pagesloaded', () => void prepareMissingPages())
   eventBus.on('pagerendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {
     const element: HTMLElement | undefined = viewer.getPageView(pageNumber - 1)?.div
-    const canvas = element?.querySelector('canvas')
-    // Of a page that is a thousand times as long as wide no picture remains.
-    if (error || !canvas?.width || !canvas.height) {
-      element?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable'))
-    }
+    if (error) element?.setAttribute('data-pdf-unreadable', translate('pdf.error.pageUnreadable'))
     void completePage(pageNumber)
   })
   eventBus.on('textlayerrendered', ({ pageNumber, error }: { pageNumber: number; error?: unknown }) => {

@@ -3,11 +3,12 @@
 
 import type { PDFPageProxy } from './kit'
 
-/** What one operator may take, in milliseconds. */
-const longestOperator = 700
+/** What one operator may take, in milliseconds, if it repeats itself. A large picture takes its time on an old phone. */
+const longestOperator = 1000
+const mostRepeats = 1000
 
 /** What a page may take to draw, in milliseconds of work. Then it stays as it is. */
-const longestDrawing = 20_000
+const longestDrawing = 40_000
 
 /** A drawing that runs, as far as the kit lets it be seen. */
 interface KitDrawing {
@@ -38,6 +39,7 @@ class TooLongError extends Error {}
 
 /** When the operator that is being drawn has to be done. */
 let deadline = Number.POSITIVE_INFINITY
+let repeats = 0
 
 /** How many states are saved on each canvas that is watched. */
 const savedStates = new WeakMap<CanvasRenderingContext2D, number>()
@@ -48,7 +50,8 @@ const watchCanvas = (context: CanvasRenderingContext2D) => {
   savedStates.set(context, 0)
   const { save, restore, drawImage } = context
   const checkTime = () => {
-    if (performance.now() > deadline) throw new TooLongError('A part of the page takes too long to draw.')
+    if (++repeats > mostRepeats && performance.now() > deadline)
+      throw new TooLongError('A part of the page takes too long to draw.')
   }
   const count = (change: number) => savedStates.set(context, savedStates.get(context)! + change)
   context.save = () => {
@@ -109,6 +112,7 @@ const limitDrawing = (drawing: KitDrawing, onCut: () => void) => {
       watchCanvas(ctx)
       current = { index, context: ctx, kitStates: stateStack.length, states: savedStates.get(ctx)! }
       deadline = performance.now() + longestOperator
+      repeats = 0
       return false
     },
   }

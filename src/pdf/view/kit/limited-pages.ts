@@ -29,14 +29,30 @@ type Tiles = ['TilingPattern', unknown, Operators, unknown, number[], number, nu
 
 const isTiles = (values: unknown): values is Tiles => Array.isArray(values) && values[0] === 'TilingPattern'
 
-const widenTiles = ({ argsArray }: Operators) => {
+/** Tiles may hold further ones, and many may hold the same. */
+const widenTiles = ({ argsArray }: Operators, known = new Set<Operators>()) => {
   for (const values of argsArray) {
     if (!isTiles(values)) continue
     const [, , tile, , [left = 0, top = 0, right = 0, bottom = 0], stepX, stepY] = values
     values[5] = Math.max(Math.abs(stepX), (right - left) / mostOverlaps)
     values[6] = Math.max(Math.abs(stepY), (bottom - top) / mostOverlaps)
-    widenTiles(tile)
+    if (known.has(tile)) continue
+    known.add(tile)
+    widenTiles(tile, known)
   }
+}
+
+/** In points. Of a smaller page no picture remains when it is shown small. */
+const smallestSide = 10
+
+/** How many times longer than wide a page may be; the rest of it is cut. */
+const longestShape = 500
+
+/** The area of a page that is shown, from its top left corner. */
+const limitArea = ([left = 0, bottom = 0, right = 0, top = 0]: number[]) => {
+  const width = Math.max(right - left, smallestSide)
+  const height = Math.max(top - bottom, smallestSide)
+  return [left, top - Math.min(height, width * longestShape), left + Math.min(width, height * longestShape), top]
 }
 
 interface StreamLimit<Piece> {
@@ -107,6 +123,10 @@ interface KitDocument {
   }
 }
 
+interface KitPage {
+  _pageInfo: { view: number[] }
+}
+
 export interface PageWatch {
   /** What the worker never came back from. It is not asked for again. */
   lost: Set<string>
@@ -123,6 +143,8 @@ export const limitPages = (document: PDFDocumentProxy, { lost, onCut, onLost }: 
   const getPage = document.getPage.bind(document)
   document.getPage = async number => {
     const page = await getPage(number)
+    const info = (page as unknown as KitPage)._pageInfo
+    info.view = limitArea(info.view)
     limitPageDrawing(page, () => onCut(number))
     return page
   }
