@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, rmSync } from 'node:fs'
 import { basename, dirname, join, resolve } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { build } from 'vite'
+import { installPackages } from '../host/prepare.mjs'
 import { writeAssetReport } from './asset-report.mjs'
 import { writeMarkdownSources } from './markdown-sources.mjs'
 import { pdfKitStyle } from './pdf-kit-style.mjs'
@@ -94,5 +95,6 @@ export const buildWebRoot = async out => {
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
+  installPackages()
   await buildWebRoot(resolve(process.argv[2] ?? join(repository, 'dist')))
 }

@@ -31,9 +31,15 @@ const chineseFont = 'node_modules/@fontsource-variable/noto-sans-sc'
 /** What a PDF's notes are shown as. */
 const noteIcons = 'check comment help insert key newparagraph noicon note paperclip paragraph pushpin'.split(' ')
 
-const formulaFonts = readdirSync(fileURLToPath(new URL('../node_modules/katex/dist/fonts', import.meta.url)))
-  .filter(name => name.endsWith('.woff2'))
-  .map(name => ({ from: `node_modules/katex/dist/fonts/${name}`, to: `vantor/markdown/math/fonts/${name}` }))
+/**
+ * Fonts in the one form that all web views read.
+ * @param {string} from
+ * @param {string} to
+ */
+const fonts = (from, to) =>
+  readdirSync(fileURLToPath(new URL(`../${from}`, import.meta.url)))
+    .filter(name => name.endsWith('.woff2'))
+    .map(name => ({ from: `${from}/${name}`, to: `${to}/${name}` }))
 
 /**
  * Files and folders that are shipped as they are.
@@ -51,9 +57,11 @@ export const copies = [
   })),
   { from: `${chineseFont}/index.css`, to: 'office/vendor/pdf/fonts/noto-sans-sc.css' },
   { from: `${chineseFont}/files`, to: 'office/vendor/pdf/fonts/files' },
+  ...fonts('node_modules/@fontsource/carlito/files', 'office/vendor/fonts'),
+  ...fonts('node_modules/@fontsource/caladea/files', 'office/vendor/fonts'),
   { from: 'src/markdown/math/math.html', to: 'vantor/markdown/math/math.html' },
   { from: 'node_modules/katex/dist/katex.min.js', to: 'vantor/markdown/math/katex.min.js' },
   { from: 'node_modules/katex/dist/katex.min.css', to: 'vantor/markdown/math/katex.min.css' },
-  ...formulaFonts,
+  ...fonts('node_modules/katex/dist/fonts', 'vantor/markdown/math/fonts'),
   { from: 'src/markdown/mermaid/mermaid-preview.html', to: 'vantor/markdown/mermaid/mermaid-preview.html' },
 ]

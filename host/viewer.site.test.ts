@@ -142,3 +142,21 @@ test.each([
   expect(after.place).toBeCloseTo(before.place, 2)
   await page.close()
 })
+
+test('text is as wide as for its author where the device lacks the usual fonts', async () => {
+  host.options.document = { name: 'report.docx', bytes: welcome }
+  const page = await context.newPage()
+  await page.goto(host.viewerAddress())
+  await settledTitle(page)
+  const widths = await page.evaluate(async () => {
+    const pen = document.createElement('canvas').getContext('2d')!
+    const widthIn = async (font: string) => {
+      await document.fonts.load(font)
+      pen.font = font
+      return Math.round(pen.measureText('0').width)
+    }
+    return [await widthIn('1000px Calibri'), await widthIn('1000px Cambria')]
+  })
+  await page.close()
+  expect(widths).toEqual([507, 517])
+})

@@ -44,13 +44,22 @@ export const createSlideList = ({ content, createSlide }: SlideListSettings) => 
     return block
   }
 
+  const fitTexts = (slide: HTMLElement) => {
+    const { fonts } = slide.ownerDocument
+    const boxes = slide.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']")
+    // Asking for a size makes the page look for the fonts of the slide; only in them does its text have its size.
+    if (boxes.length && slide.offsetHeight && fonts.status === 'loading') {
+      void fonts.ready.then(() => shrinkTextToFit(boxes))
+    } else shrinkTextToFit(boxes)
+  }
+
   const mount = (record: SlideRecord) => {
     if (record.element) return
     record.element = createSlide(record.markup)
     record.text.remove()
     // What a reader has drawn over the slide stays above it.
     record.slot.prepend(record.element)
-    shrinkTextToFit(record.element.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']"))
+    fitTexts(record.element)
   }
   const unmount = (record: SlideRecord) => {
     if (!record.element || isCovered(record)) return

@@ -4,10 +4,10 @@ import { codePoint } from 'dingbat-to-unicode'
 import { resolveColor } from '../../codecs/drawing/color'
 import { escapeHtml } from '../../codecs/text/escape'
 import { findPicture } from './fill'
-import { cssFontFamilyName } from './fonts'
+import { cssFontFamilyName, resolveThemeFontToken } from './fonts'
 import { mainColor } from './line'
 import { px } from './placement'
-import { emphasisCss, runFill, runFontSize } from './text-run'
+import { emphasisCss, fontFamilyOf, runFill, runFontSize } from './text-run'
 import { firstChild, type ParagraphStyle } from './text-style'
 import { pointsToPx } from './units'
 import { childOf, toFraction, toNumber, type XmlElement } from './xml'
@@ -54,8 +54,10 @@ export const renderBullet = (style: ParagraphStyle, firstRun: XmlElement | undef
   const size = bulletSize(style, runFontSize(firstRun, style))
   const color = bulletColor(style, firstRun)
   const typeface = firstChild(style.sources, 'a:buFont', 'a:buFontTx')?.attributes.typeface ?? ''
-  const family = cssFontFamilyName(typeface.startsWith('+') ? '' : typeface)
-  const look = `font-size:${px(size)};${color ? `color:${color};` : ''}${family ? `font-family:${family};` : ''}`
+  // Where a bullet names no font, or one that is missing, it takes that of its text.
+  const own = cssFontFamilyName(resolveThemeFontToken(typeface, scene.context, '', '') ?? '')
+  const family = `${own ? `${own},` : ''}${fontFamilyOf(firstRun, '', '', style)}`
+  const look = `font-size:${px(size)};${color ? `color:${color};` : ''}font-family:${family};`
   // Numbers look like the text that they stand before, other marks like themselves.
   const emphasis = kind.name === 'a:buAutoNum' ? emphasisCss(firstRun, style) : ''
   const name = scene.context.deck.classes.register(look + emphasis)

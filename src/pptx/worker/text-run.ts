@@ -122,7 +122,12 @@ const highlightCss = (properties: XmlElement | undefined, { styles }: ParagraphS
 }
 
 /** The fonts of a run. Like its colour, the shape's own choice goes before what is inherited. */
-const fontFamilyOf = (properties: XmlElement | undefined, text: string, language: string, style: ParagraphStyle) => {
+export const fontFamilyOf = (
+  properties: XmlElement | undefined,
+  text: string,
+  language: string,
+  style: ParagraphStyle,
+) => {
   const { scene, references, placeholderType } = style.styles
   const { own, inherited } = style.runDefaults
   const referenced = references[0]?.attributes.idx

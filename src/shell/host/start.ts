@@ -4,6 +4,7 @@ import { defaultAssetPaths, extensionOf, type RendererPackage, type ViewerOption
 import { wordRendererPackage } from '../../word/package'
 import { mountViewer, type ViewerProps } from '..'
 import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
+import { provideOfficeFonts } from './office-fonts'
 import { connectPdfHost } from './pdf-host'
 import { presentationRendererPackage } from './presentation-package'
 import { hostStyle } from './style'
@@ -75,6 +76,7 @@ const openDocument = async () => {
   const query = new URLSearchParams(location.search)
   const name = safeName(query.get('name') ?? 'null')
   preloadRenderer(name)
+  if (/\.(?:doc|xls|ppt)[xm]?$/i.test(name)) provideOfficeFonts()
   const file = await fetchDocument(name)
   const isDocx = /\.docx$/i.test(name) || file.type === docxType
   const fail = () => report('office-error')

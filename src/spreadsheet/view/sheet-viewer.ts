@@ -19,6 +19,7 @@ import {
   windowStartOf,
 } from './sheet-state'
 import { createTabs } from './tabs'
+import { forgetWidths } from './text-measure'
 import type { WorkbookClient } from './workbook-client'
 import { clampZoomScale } from './zoom-scale'
 
@@ -220,6 +221,12 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     }
   }
 
+  /** What was drawn before its font was there is drawn again. */
+  const drawWithFonts = () => {
+    forgetWidths()
+    grid?.draw()
+  }
+  page.fonts?.addEventListener('loadingdone', drawWithFonts)
   const observer = new ResizeObserver(() => {
     const { clientWidth: width, clientHeight: height } = target
     if (!state || !width || (width === area.width && height === area.height)) return
@@ -286,6 +293,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     destroy() {
       destroyed = true
       observer.disconnect()
+      page.fonts?.removeEventListener('loadingdone', drawWithFonts)
       grid?.destroy()
     },
   }

@@ -23,6 +23,12 @@ export const measureText = (page: Document, text: string, font: string) => {
   return width
 }
 
+/** Measures anew from now on, as after a font has come. */
+export const forgetWidths = () => {
+  known.clear()
+  count = 0
+}
+
 /** How many characters of a text fit into a width together with "…". */
 export const countFitting = (page: Document, text: string, font: string, width: number) => {
   const room = width - measureText(page, '…', font)

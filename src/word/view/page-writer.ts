@@ -22,6 +22,13 @@ const addFonts = async (page: Document, fonts: Batch['fonts']) => {
   }
 }
 
+/** Longest wait for a font, in milliseconds; what comes later finds the text already there. */
+const fontPatience = 300
+
+/** Settles when the fonts have come that the text on the page has just asked for. */
+const fontsLoaded = (page: Document) =>
+  Promise.race([page.fonts.ready, new Promise(resolve => setTimeout(resolve, fontPatience))])
+
 const visible = 'img, svg, canvas, table, math'
 
 export const createPageWriter = (target: HTMLElement) => {
@@ -60,6 +67,11 @@ export const createPageWriter = (target: HTMLElement) => {
       if (css) wrapper.before(styleElement(page, css))
       const measured: BuiltTabs[] = []
       for (const part of parts) appendPart(part, measured)
+      // Tabs are measured in the font that the text will have. Asking for a size makes the page look for its fonts.
+      if (!isReadable && measured.length && wrapper.offsetHeight && page.fonts.status === 'loading') {
+        await fontsLoaded(page)
+        if (isReleased) return
+      }
       if (isReadable) tabs.setWhenNear(measured)
       else tabs.set(measured)
       isReadable ||= wrapper.textContent!.trim() !== '' || wrapper.querySelector(visible) !== null
