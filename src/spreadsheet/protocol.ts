@@ -223,6 +223,8 @@ export interface ChartModel {
   scatterStyle?: string
   /** Absent without a legend. */
   legendPosition?: 'bottom' | 'left' | 'right' | 'top'
+  /** The colours of what has none of its own, in a workbook that brings other ones than the usual. */
+  palette?: string[]
   series: ChartSeries[]
 }
 

@@ -7,7 +7,7 @@ import { countFitting, measureText } from './text-measure'
 /** Charts in smaller frames are drawn for this size and scaled down. */
 const [leastWidth, leastHeight] = [320, 180]
 const [rightLegendWidth, legendColumn, legendRow] = [120, 136, 20]
-const palette = ['#4472c4', '#ed7d31', '#70ad47', '#ffc000', '#5b9bd5', '#a5a5a5']
+const usualPalette = ['#4472c4', '#ed7d31', '#70ad47', '#ffc000', '#5b9bd5', '#a5a5a5']
 const maxLegendEntries = 8
 /** How many texts decide about the room for all. */
 const maxMeasured = 100
@@ -47,7 +47,10 @@ interface Drawing {
   range: { min: number; span: number }
 }
 
-const seriesColor = ({ color }: ChartSeries, index: number) => color ?? palette[index % palette.length]!
+/** The colour of the part of a chart that has none of its own. */
+const paletteColor = ({ palette = usualPalette }: PlacedChart, index: number) => palette[index % palette.length]!
+
+const seriesColor = (chart: PlacedChart, index: number) => chart.series[index]?.color ?? paletteColor(chart, index)
 
 const shorten = (text: string, most: number) => (text.length > most ? `${text.slice(0, most - 1)}…` : text)
 
@@ -189,7 +192,7 @@ const drawColumns = (drawing: Drawing) => {
         width: Math.max(1, barWidth - 2),
         height: Math.max(1, Math.abs(zero - y)),
         rx: 1,
-        fill: seriesColor(series, place),
+        fill: seriesColor(chart, place),
       }
       add('rect', bar, `${series.name}: ${value}`)
     })
@@ -215,7 +218,7 @@ const drawBars = ({ add, addText, canvas, chart, cut, plot, range }: Drawing) =>
         width: Math.max(1, Math.abs(zero - xOf(value))),
         height: Math.max(1, thickness - 2),
         rx: 1,
-        fill: seriesColor(series, place),
+        fill: seriesColor(chart, place),
       })
     })
   })
@@ -298,7 +301,7 @@ const drawLines = (drawing: Drawing) => {
   const zero = plot.bottom + (range.min / range.span) * plot.height
   drawValueAxis(drawing)
   chart.series.forEach((series, place) => {
-    const color = seriesColor(series, place)
+    const color = seriesColor(chart, place)
     const segments = lineSegments(series, drawing, count)
     if (!segments.length) return
     if (chart.type === 'area') {
@@ -339,7 +342,7 @@ const drawSectors = ({ add, chart, plot }: Drawing) => {
     if (!value) return
     const sweep = (value / largest / total) * 360
     const d = buildSectorPath(center, radius, chart.type === 'doughnut' ? radius / 2 : 0, angle, sweep)
-    const look = { d, fill: palette[index % palette.length], stroke: '#ffffff', 'stroke-width': 1.5 }
+    const look = { d, fill: paletteColor(chart, index), stroke: '#ffffff', 'stroke-width': 1.5 }
     add('path', look, `${categories[index] || index + 1}: ${value}`)
     angle += sweep
   })
@@ -358,7 +361,7 @@ const drawLegend = (drawing: Drawing) => {
       ? plot.top + 24 + Math.min(28, (plot.height - 24) / names.length) * index
       : canvas.height - 18 - Math.floor(index / columns) * legendRow
     const series = chart.series[index]
-    const color = isRound(chart) ? palette[index % palette.length]! : seriesColor(series!, index)
+    const color = isRound(chart) ? paletteColor(chart, index) : seriesColor(chart, index)
     if (!isRound(chart) && ['line', 'scatter', 'radar'].includes(chart.type)) {
       if (showsLine(series!, chart))
         add('line', { x1: x, x2: x + 12, y1: y - 5, y2: y - 5, ...lineLook(series!, color) })

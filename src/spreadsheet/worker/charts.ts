@@ -1,7 +1,9 @@
 // DrawingML charts in the few numbers and texts that the view draws.
-import { resolveColor } from '../../codecs/drawing/color'
+import { resolveColor, type SchemeColors } from '../../codecs/drawing/color'
 import type { ChartModel, ChartSeries, ChartType } from '../protocol'
 import { parseCellRange } from './cell-address'
+import { formatCellValue } from './cell-text'
+import { namedThemeColors, ownAccents } from './colors'
 import { downsampleWithGaps } from './downsample'
 import { type CellRange, maxRows } from './sheet'
 import {
@@ -31,21 +33,6 @@ const groupTypes: Record<string, ChartType> = {
 
 const legendPositions: Record<string, ChartModel['legendPosition']> = { l: 'left', r: 'right', t: 'top', tr: 'top' }
 
-const schemeColors: Record<string, string> = {
-  accent1: '#4472c4',
-  accent2: '#ed7d31',
-  accent3: '#a5a5a5',
-  accent4: '#ffc000',
-  accent5: '#5b9bd5',
-  accent6: '#70ad47',
-  dk1: '#000000',
-  tx1: '#000000',
-  dk2: '#44546a',
-  tx2: '#44546a',
-  lt1: '#ffffff',
-  lt2: '#e7e6e6',
-}
-
 const emuPerPixel = 9525
 const maxPoints = maxRows
 const maxLinePoints = 4096
@@ -57,6 +44,13 @@ export interface ChartRange extends CellRange {
 
 /** Reads the cells of a range, row by row: as they show, or their plain values. */
 export type ReadReference = (range: ChartRange, asShown: boolean) => Promise<string[]>
+
+/** What charts take from their workbook. */
+export interface ChartSource {
+  readReference: ReadReference
+  theme: readonly string[]
+  date1904: boolean
+}
 
 /** The sheet and cells that a reference means; nothing for other workbooks, names and ranges that are too large. */
 export const parseChartRange = (formula: string): ChartRange | undefined => {
@@ -87,39 +81,54 @@ export const readPoints = (source: XmlElement) => {
   return texts
 }
 
+/** The points of a stored list of numbers as the cells showed them, such as dates. */
+const readFormattedPoints = (source: XmlElement, date1904: boolean) => {
+  const common = textOf(childOf(source, 'formatCode')) || 'General'
+  const own = new Map(elementsOf(source, 'pt').map(({ attributes }) => [Number(attributes.idx), attributes.formatCode]))
+  return readPoints(source).map((text, index) => {
+    const value = Number(text)
+    return text.trim() && Number.isFinite(value) ? formatCellValue(value, own.get(index) ?? common, date1904) : text
+  })
+}
+
 /** The texts of a data element: its own, those that were stored with its reference, else those of the cells. */
-const readChartValues = async (element: XmlElement | undefined, readReference: ReadReference, asShown = true) => {
+const readChartValues = async (element: XmlElement | undefined, source: ChartSource, asShown = true) => {
   const literal = childOf(element, 'strLit') ?? childOf(element, 'numLit')
   if (literal) return readPoints(literal)
   const reference = ['strRef', 'numRef', 'multiLvlStrRef'].map(name => childOf(element, name)).find(found => found)
   const cache = elementsOf(reference).find(({ name }) => name.endsWith('Cache'))
-  const texts = cache ? readPoints(childOf(cache, 'lvl') ?? cache) : []
+  const areNumbers = asShown && cache?.name === 'numCache'
+  const texts = areNumbers
+    ? readFormattedPoints(cache, source.date1904)
+    : cache
+      ? readPoints(childOf(cache, 'lvl') ?? cache)
+      : []
   if (texts.length) return texts
   const range = parseChartRange(textOf(findElement(element, 'f')))
-  return range ? readReference(range, asShown) : []
+  return range ? source.readReference(range, asShown) : []
 }
 
-const readChartText = async (element: XmlElement | undefined, readReference: ReadReference) => {
+const readChartText = async (element: XmlElement | undefined, source: ChartSource) => {
   if (!element) return ''
-  const referenced = await readChartValues(childOf(element, 'tx') ?? element, readReference)
+  const referenced = await readChartValues(childOf(element, 'tx') ?? element, source)
   if (referenced.length) return referenced.join(' ').trim()
   const texts = findElements(element, 't').map(text => textOf(text).trim())
   return texts.filter(Boolean).join(' ') || textOf(findElement(element, 'v')).trim()
 }
 
 /** The colour of the shape itself, of a gradient its first; else that of its line. */
-const readColor = (properties: XmlElement | undefined) => {
+const readColor = (properties: XmlElement | undefined, colors: SchemeColors) => {
   const line = findElement(childOf(properties, 'ln'), 'solidFill')
   const fill = childOf(properties, 'solidFill') ?? findElement(childOf(properties, 'gradFill'), 'gs') ?? line
-  return resolveColor(fill, name => schemeColors[name])
+  return resolveColor(fill, colors)
 }
 
-const readLook = (series: XmlElement): Partial<ChartSeries> => {
+const readLook = (series: XmlElement, colors: SchemeColors): Partial<ChartSeries> => {
   const properties = childOf(series, 'spPr')
   const line = childOf(properties, 'ln')
   const width = numberAttribute(line, 'w') ?? 0
   const dash = readVal(childOf(line, 'prstDash'))
-  const color = readColor(properties)
+  const color = readColor(properties, colors)
   const marker = childOf(series, 'marker')
   const size = numberAttribute(childOf(marker, 'size'), 'val') ?? 0
   const symbol = readVal(childOf(marker, 'symbol')) ?? 'auto'
@@ -154,12 +163,12 @@ const readChartSeries = async (
   series: XmlElement,
   position: number,
   blanks: string,
-  readReference: ReadReference,
+  source: ChartSource,
 ): Promise<ChartSeries> => {
   const child = (...names: string[]) => names.map(name => childOf(series, name)).find(found => found)
-  const name = await readChartText(child('tx'), readReference)
-  const categories = await readChartValues(child('cat', 'xVal'), readReference)
-  const texts = await readChartValues(child('val', 'yVal'), readReference, false)
+  const name = await readChartText(child('tx'), source)
+  const categories = await readChartValues(child('cat', 'xVal'), source)
+  const texts = await readChartValues(child('val', 'yVal'), source, false)
   const spanBlankIndexes: number[] = []
   const points = Array.from({ length: Math.max(categories.length, texts.length) }, (_, index) => index)
   const values = points.map(index => {
@@ -173,7 +182,7 @@ const readChartSeries = async (
     categories: points.map(index => (categories.length ? (categories[index] ?? '') : String(index + 1))),
     values: values.map(value => (Number.isFinite(value) ? value : Number.NaN)),
     ...(spanBlankIndexes.length && { spanBlankIndexes }),
-    ...readLook(series),
+    ...readLook(series, namedThemeColors(source.theme)),
   }
 }
 
@@ -189,7 +198,7 @@ const readFontSize = (...owners: (XmlElement | undefined)[]) => {
 /** Reads a chart part; nothing when it holds no chart that the view can draw. Of mixed charts the first kind counts. */
 export const readChartModel = async (
   space: XmlElement | undefined,
-  readReference: ReadReference,
+  source: ChartSource,
 ): Promise<ChartModel | undefined> => {
   const chart = findElement(space, 'chart')
   const plot = findElement(chart, 'plotArea')
@@ -200,18 +209,19 @@ export const readChartModel = async (
   const blanks = readVal(childOf(chart, 'dispBlanksAs')) ?? 'gap'
   const series: ChartSeries[] = []
   for (const [index, element] of elementsOf(group, 'ser').entries()) {
-    const read = await readChartSeries(element, index, blanks, readReference)
+    const read = await readChartSeries(element, index, blanks, source)
     series.push(lineTypes.includes(type) ? thinSeries(read) : read)
   }
   const optional: Partial<ChartModel> = {
-    title: await readChartText(childOf(chart, 'title'), readReference),
-    categoryAxisTitle: await readChartText(childOf(categoryAxis, 'title'), readReference),
-    valueAxisTitle: await readChartText(childOf(valueAxis, 'title'), readReference),
+    title: await readChartText(childOf(chart, 'title'), source),
+    categoryAxisTitle: await readChartText(childOf(categoryAxis, 'title'), source),
+    valueAxisTitle: await readChartText(childOf(valueAxis, 'title'), source),
     categoryAxisFontSize: readFontSize(categoryAxis, space),
     valueAxisFontSize: readFontSize(valueAxis, space),
     grouping: readVal(childOf(group, 'grouping')),
     scatterStyle: readVal(childOf(group, 'scatterStyle')),
     legendPosition: legend && (legendPositions[readVal(childOf(legend, 'legendPos')) ?? ''] ?? 'bottom'),
+    palette: ownAccents(source.theme),
   }
   return {
     type,

@@ -1,4 +1,5 @@
 // Colours of a workbook: direct, from the theme with a tint, or from the old palette.
+import type { SchemeColors } from '../../codecs/drawing/color'
 import { elementsOf, numberAttribute, type XmlElement } from './xml'
 
 /** A colour as a style refers to it, resolved as far as that can be done. */
@@ -117,4 +118,20 @@ export const readThemeColors = (scheme: XmlElement | undefined): string[] => {
     const digits = [color?.lastClr, color?.val].find(value => /^[\da-f]{6}$/i.test(value ?? ''))
     return digits ?? defaultTheme[index]!
   })
+}
+
+const textAndBackground: Readonly<Record<string, string>> = { tx1: 'dk1', tx2: 'dk2', bg1: 'lt1', bg2: 'lt2' }
+
+/** The colours of a theme by the names that drawings give them. */
+export const namedThemeColors =
+  (theme: readonly string[]): SchemeColors =>
+  name =>
+    theme[schemeOrder.indexOf(textAndBackground[name] ?? name)]
+
+/** The six accents of a theme that isn't the usual one. */
+export const ownAccents = (theme: readonly string[]) => {
+  const [first, end] = [schemeOrder.indexOf('accent1'), schemeOrder.indexOf('hlink')]
+  const accents = theme.slice(first, end).map(digits => `#${digits.toLowerCase()}`)
+  const isUsual = accents.every((color, index) => color === `#${defaultTheme[first + index]!.toLowerCase()}`)
+  return isUsual ? undefined : accents
 }

@@ -63,6 +63,52 @@ test('pictures and charts lie where their anchors say', async () => {
   ])
 })
 
+test('a chart has the colours of its workbook, and dates as the cells show them', async () => {
+  const accents = ['4F81BD', 'C0504D', '9BBB59', '8064A2', '4BACC6', 'F79646']
+  const scheme = accents.map(
+    (digits, index) => `<a:accent${index + 1}><a:srgbClr val="${digits}"/></a:accent${index + 1}>`,
+  )
+  const dates =
+    '<c:formatCode>m/d/yyyy</c:formatCode><c:pt idx="0"><c:v>41275</c:v></c:pt><c:pt idx="1" formatCode="0.0%"><c:v>0.125</c:v></c:pt>'
+  const chart = chartOf(
+    `<c:lineChart>${series(`<c:cat><c:numRef><c:numCache>${dates}</c:numCache></c:numRef></c:cat><c:val><c:numLit><c:pt idx="0"><c:v>7</c:v></c:pt></c:numLit></c:val>`)}</c:lineChart>`,
+  )
+  const { structure } = await readPage(
+    createWorkbookFile({
+      sheets: [{ name: 'A', cells: values, links: { d: ['drawing', '../drawings/drawing1.xml'] } }],
+      workbookLinks: { theme: ['theme', 'theme.xml'] },
+      parts: {
+        'xl/theme.xml': `<a:theme><a:themeElements><a:clrScheme>${scheme.join('')}</a:clrScheme></a:themeElements></a:theme>`,
+        'xl/drawings/drawing1.xml': `<xdr:wsDr><xdr:oneCellAnchor>${marker('from', 0, 0)}<c:chart r:id="r0"/></xdr:oneCellAnchor></xdr:wsDr>`,
+        'xl/drawings/_rels/drawing1.xml.rels': links(['chart', '/xl/charts/chart1.xml']),
+        'xl/charts/chart1.xml': chart,
+      },
+    }),
+  )
+  expect(structure!.charts).toMatchObject([
+    {
+      palette: accents.map(digits => `#${digits.toLowerCase()}`),
+      series: [{ color: '#c0504d', categories: ['1/1/2013', '12.5%'] }],
+    },
+  ])
+})
+
+test('pictures that are hidden or have no width show nowhere', async () => {
+  const picture = (to: number, properties = '') =>
+    `<xdr:twoCellAnchor>${marker('from', 1, 0)}${marker('to', to, 4)}<xdr:pic><xdr:cNvPr name="P" ${properties}/><a:blip r:embed="r0"><a:extLst><a:ext uri="u"/></a:extLst></a:blip><a:xfrm><a:ext cx="${to === 1 ? 0 : 9525}" cy="9525"/></a:xfrm></xdr:pic></xdr:twoCellAnchor>`
+  const { structure } = await readPage(
+    createWorkbookFile({
+      sheets: [{ name: 'A', cells: values, links: { d: ['drawing', '../drawings/drawing1.xml'] } }],
+      parts: {
+        'xl/drawings/drawing1.xml': `<xdr:wsDr>${picture(1)}${picture(2, 'hidden="1"')}${picture(3)}</xdr:wsDr>`,
+        'xl/drawings/_rels/drawing1.xml.rels': links(['image', '../media/a.png']),
+        'xl/media/a.png': new Uint8Array([1]),
+      },
+    }),
+  )
+  expect(structure!.images).toMatchObject([{ width: 128 }])
+})
+
 test('a broken drawing costs the sheet nothing but the drawing', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = createWorkbookFile({

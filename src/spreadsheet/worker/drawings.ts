@@ -1,8 +1,9 @@
 // What floats over the cells of a worksheet: pictures and charts with their anchors.
-import { type ReadReference, readChartModel } from './charts'
+import { type ChartSource, readChartModel } from './charts'
 import type { WorkbookPackage } from './package'
 import type { AnchoredChart, AnchorMarker, DrawingAnchor, DrawingPicture } from './sheet'
 import {
+  booleanAttribute,
   childOf,
   elementsOf,
   findElement,
@@ -21,7 +22,7 @@ const readMarker = (marker: XmlElement): AnchorMarker => {
 const readDrawingAnchor = (anchor: XmlElement): DrawingAnchor => {
   const [from, to, pos] = ['from', 'to', 'pos'].map(name => childOf(anchor, name))
   // An object that is anchored by two cells keeps its size in its own transform only.
-  const ext = childOf(anchor, 'ext') ?? findElement(anchor, 'ext')
+  const ext = childOf(anchor, 'ext') ?? findElements(anchor, 'ext').find(({ attributes }) => attributes.cx)
   const [cx, cy] = [numberAttribute(ext, 'cx'), numberAttribute(ext, 'cy')]
   return {
     ...(from && { from: readMarker(from) }),
@@ -30,6 +31,11 @@ const readDrawingAnchor = (anchor: XmlElement): DrawingAnchor => {
     ...(cx !== undefined && cy !== undefined && { ext: { cx, cy } }),
   }
 }
+
+/** Whether an object lies between two edges that are one, where its maker made it vanish. */
+const isFlat = ({ from, to, ext }: DrawingAnchor) =>
+  (ext?.cx === 0 && from?.col === to?.col && from?.colOff === to?.colOff) ||
+  (ext?.cy === 0 && from?.row === to?.row && from?.rowOff === to?.rowOff)
 
 /** Of content that is given in two forms, newer programs read the first. Both together would show twice. */
 const withoutFallbacks = (element: XmlElement): XmlElement => ({
@@ -52,7 +58,7 @@ interface SheetDrawings {
 export const readDrawing = async (
   archive: WorkbookPackage,
   path: string,
-  readReference: ReadReference,
+  source: ChartSource,
 ): Promise<SheetDrawings> => {
   const pictures: DrawingPicture[] = []
   const charts: AnchoredChart[] = []
@@ -63,7 +69,9 @@ export const readDrawing = async (
   const anchors = elementsOf(withoutFallbacks(root)).filter(({ name }) => name.endsWith('Anchor'))
   for (const [index, element] of anchors.entries()) {
     const anchor = readDrawingAnchor(element)
-    for (const blip of findElements(element, 'blip')) {
+    const properties = findElement(element, 'cNvPr')
+    if (booleanAttribute(properties, 'hidden')) continue
+    for (const blip of isFlat(anchor) ? [] : findElements(element, 'blip')) {
       const target = targetOf(blip, 'embed')?.target
       const picture = target && archive.readPicture(target)
       if (picture) pictures.push({ id: relationshipId(blip, 'embed')!, ...picture, anchor })
@@ -71,10 +79,9 @@ export const readDrawing = async (
     const reference = findElement(element, 'chart')
     const part = reference && targetOf(reference)
     if (part?.type !== 'chart') continue
-    const model = await readChartModel(archive.readXml(part.target), readReference)
+    const model = await readChartModel(archive.readXml(part.target), source)
     if (!model?.series.some(({ values }) => values.length)) continue
-    const name = findElement(element, 'cNvPr')?.attributes.name
-    charts.push({ ...model, id: name || part.target || `chart-${index + 1}`, anchor })
+    charts.push({ ...model, id: properties?.attributes.name || part.target || `chart-${index + 1}`, anchor })
   }
   return { pictures, charts }
 }

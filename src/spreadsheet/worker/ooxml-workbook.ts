@@ -233,10 +233,11 @@ const createSheetEntry = (name: string, hidden: boolean, path: string, context: 
 
   const readObjects = async () => {
     const relationships = archive.relationships(path)
+    const charts = { readReference: context.readReference, theme, date1904: context.cells.date1904 }
     sheet.tables = loadSheetTables(archive, relationships, theme, styles)
     for (const { type, target } of relationships.values()) {
       if (type !== 'drawing') continue
-      const drawing = await tryReading('drawing', undefined, () => readDrawing(archive, target, context.readReference))
+      const drawing = await tryReading('drawing', undefined, () => readDrawing(archive, target, charts))
       sheet.pictures.push(...(drawing?.pictures ?? []))
       sheet.charts.push(...(drawing?.charts ?? []))
     }
