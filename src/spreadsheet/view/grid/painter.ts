@@ -9,25 +9,39 @@ export interface SelectedArea {
   yArr: [number, number]
 }
 
+/** Puts lengths and places on whole pixels of the screen, where lines are sharp and may overlap. */
+const createPixels = (context: CanvasRenderingContext2D) => {
+  const { a: ratio, e: left, f: top } = context.getTransform()
+  return {
+    thickness: (width: number) => Math.max(1, Math.round(width * ratio)) / ratio,
+    x: (place: number) => (Math.round(place * ratio + left) - left) / ratio,
+    y: (place: number) => (Math.round(place * ratio + top) - top) / ratio,
+  }
+}
+
+type Pixels = ReturnType<typeof createPixels>
+
 /** Lines lie on the last pixel of a cell, thick ones on both sides of the edge. */
 const before = (width: number) => Math.ceil(width / 2)
 
 const drawLine = (
   context: CanvasRenderingContext2D,
-  { width, style, color }: GridBorder,
+  pixels: Pixels,
+  { width: exactWidth, style, color }: GridBorder,
   isVertical: boolean,
   edge: number,
   from: number,
   to: number,
 ) => {
-  const start = edge - before(width)
+  const width = pixels.thickness(exactWidth)
+  const start = (isVertical ? pixels.x : pixels.y)(edge - before(width))
   context.fillStyle = color
   const bar = (offset: number, thickness: number, begin: number, end: number) =>
     isVertical
       ? context.fillRect(start + offset, begin, thickness, end - begin)
       : context.fillRect(begin, start + offset, end - begin, thickness)
   if (style === 'double') {
-    const thin = Math.max(0.5, width / 3)
+    const thin = pixels.thickness(width / 3)
     bar(0, thin, from, to)
     bar(width - thin, thin, from, to)
   } else if (style === 'solid') bar(0, width, from, to)
@@ -44,12 +58,13 @@ const drawLine = (
   }
 }
 
-const drawBorders = (context: CanvasRenderingContext2D, look: GridCellLook, { left, top, width, height }: Box) => {
-  const [right, bottom] = [left + width, top + height]
-  if (look.borderTop) drawLine(context, look.borderTop, false, top, left - 1, right)
-  if (look.borderBottom) drawLine(context, look.borderBottom, false, bottom, left - 1, right)
-  if (look.borderLeft) drawLine(context, look.borderLeft, true, left, top - 1, bottom)
-  if (look.borderRight) drawLine(context, look.borderRight, true, right, top - 1, bottom)
+const drawBorders = (context: CanvasRenderingContext2D, pixels: Pixels, look: GridCellLook, box: Box) => {
+  const [left, right] = [box.left, box.left + box.width].map(pixels.x) as [number, number]
+  const [top, bottom] = [box.top, box.top + box.height].map(pixels.y) as [number, number]
+  if (look.borderTop) drawLine(context, pixels, look.borderTop, false, top, left - 1, right)
+  if (look.borderBottom) drawLine(context, pixels, look.borderBottom, false, bottom, left - 1, right)
+  if (look.borderLeft) drawLine(context, pixels, look.borderLeft, true, left, top - 1, bottom)
+  if (look.borderRight) drawLine(context, pixels, look.borderRight, true, right, top - 1, bottom)
 }
 
 const drawGridLines = (context: CanvasRenderingContext2D, frame: Frame, width: number, height: number) => {
@@ -78,7 +93,8 @@ const drawCells = (context: CanvasRenderingContext2D, { config, x, y }: Frame, c
     }
   }
   // After all fills, which reach over the edges that cells share.
-  for (const { box, look } of cells) drawBorders(context, look, box)
+  const pixels = createPixels(context)
+  for (const { box, look } of cells) drawBorders(context, pixels, look, box)
   context.translate(x, y)
 }
 
