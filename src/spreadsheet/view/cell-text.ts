@@ -1,5 +1,6 @@
 import type { RichTextRun } from '../protocol'
 import type { GridCellStyle } from './cell-look'
+import { standInScale } from './narrow-fonts'
 
 /** Left and right of a text, in pixels. */
 export const cellPadding = 2
@@ -13,13 +14,17 @@ interface CellTextStyle extends GridCellStyle {
   shown?: number
 }
 
-const createRun = (page: Document, run: RichTextRun, zoom: number) => {
+const createRun = (page: Document, run: RichTextRun, { font = '', zoom }: CellTextStyle) => {
   const element = page.createElement('span')
   element.dataset.paxelRichTextRun = 'true'
   element.textContent = run.text
   const { style } = element
-  if (run.fontFamily) style.fontFamily = /[,"]/.test(run.fontFamily) ? run.fontFamily : JSON.stringify(run.fontFamily)
-  if (run.fontSize) style.fontSize = `${run.fontSize * zoom}px`
+  const family = /[,"]/.test(run.fontFamily ?? '') ? run.fontFamily : JSON.stringify(run.fontFamily)
+  if (family) style.fontFamily = family
+  if (run.fontSize) {
+    const size = run.fontSize * zoom
+    style.fontSize = `${size * standInScale(page, family ? `${size}px ${family}` : font)}px`
+  }
   if (run.color) style.color = run.color
   if (run.bold) style.fontWeight = 'bold'
   if (run.italic) style.fontStyle = 'italic'
@@ -84,7 +89,7 @@ export const fillCellText = (element: HTMLElement, text: string, look: CellTextS
   if (look.textRotation) turnText(content, look.textRotation)
   if (look.richText) {
     content.dataset.paxelRichText = 'true'
-    content.append(...look.richText.map(run => createRun(page, run, look.zoom)))
+    content.append(...look.richText.map(run => createRun(page, run, look)))
   } else setText(content, text, look.shown)
   element.appendChild(content)
 }

@@ -3,6 +3,7 @@ import { resolveCellBorders } from './cell-borders'
 import { bodyFont, type GridCellStyle, readableColor, toGridCellStyle } from './cell-look'
 import { cellPadding, fillCellText } from './cell-text'
 import type { CellContent, GridCell, GridCellLook, GridColumn, GridConfig } from './grid/config'
+import { standInScale } from './narrow-fonts'
 import { fitNumber } from './number-fit'
 import { cellFormat, cellText, isRowLoaded, mergeAt, type VirtualSheetState } from './sheet-state'
 import { countFitting, measureText } from './text-measure'
@@ -34,12 +35,15 @@ interface TextFit {
   shown?: number
   /** What shows of a number for which there is no room. */
   instead?: string
-  /** The part of its size in which a number fits that is a little too wide. */
+  /** The part of its size in which a text fits that is a little too wide. */
   scale?: number
 }
 
-/** The web view may lack the file's font and have a wider one; so much smaller, a number can still be read well. */
-const smallestScale = 0.8
+/**
+ * The web view may lack the file's font and have a wider one; so much smaller, a text can still be read well. A number
+ * that is cut off says something else, so it may shrink more.
+ */
+const smallestScale = { number: 0.8, text: 0.88 }
 
 const markColors: Record<SearchMark, string> = { active: '#ffbf47', match: '#fff1a8' }
 
@@ -48,7 +52,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
   const placeholder: GridCellLook = { backgroundColor: darkMode ? '#18212f' : '#f4f7f9' }
   const fonts = new Map<string, string>()
   const fontAt = (font = bodyFont) => {
-    const scaled = fonts.get(font) ?? scaleFont(font, zoom)
+    const scaled = fonts.get(font) ?? scaleFont(font, zoom * standInScale(page, font))
     fonts.set(font, scaled)
     return scaled
   }
@@ -86,9 +90,10 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     if (!staysInside && width + (spill ? spill.left + spill.right : 0) < needed) spill = spillFrom('left') ?? spill
     const room = width + (spill ? spill.left + spill.right : 0)
     // Numbers don't go on in a second line.
-    if (needed > room && style.number && !style.shrinkToFit) {
-      const scale = room / needed
-      if (scale >= smallestScale) return { spill, scale }
+    const isOneLine = style.number || !(style.wrapText || style.richText || /[\r\n]/.test(text))
+    const scale = isOneLine && !style.shrinkToFit ? Math.min(1, room / needed) : 1
+    if (scale < 1 && scale >= smallestScale[style.number ? 'number' : 'text']) return { spill, scale }
+    if (scale < 1 && style.number) {
       const fits = (form: string) => measureText(page, form, font) + 2 * cellPadding <= width
       return { instead: fitNumber(text, style.number === 'general', fits) }
     }

@@ -74,6 +74,38 @@ test('rows come while the reader scrolls, and a merged cell stays whole', async 
   expect(texts(find)).not.toContain('first 1')
 })
 
+test('texts keep to the room that they had in the font of the file', async () => {
+  const context = document.createElement('canvas').getContext('2d')!
+  context.font = '40px Arial'
+  const room = context.measureText('Almost as wide').width * 0.94
+  const cell = (column: string, style: number, text: string) =>
+    `<c r="${column}1" s="${style}" t="inlineStr"><is><t>${text}</t></is></c>`
+  const { find } = await show(
+    createWorkbookFile({
+      sheets: [
+        {
+          name: 'A',
+          head: `<cols><col min="1" max="1" width="${room / 7}"/><col min="2" max="2" width="40"/></cols>`,
+          cells: `<row r="1">${cell('A', 1, 'Almost as wide')}${cell('B', 2, '0123456789')}</row>`,
+        },
+      ],
+      styles: `<fonts><font/>${['Arial', 'Calibri'].map(name => `<font><sz val="30"/><name val="${name}"/></font>`).join('')}</fonts>
+        <cellXfs><xf/><xf fontId="1" applyFont="1"/><xf fontId="2" applyFont="1"/></cellXfs>`,
+    }),
+  )
+  await vi.waitFor(() => expect(texts(find)).toHaveLength(2))
+  const widths = find('.excel-cell').map(element => {
+    const range = document.createRange()
+    range.selectNodeContents(element)
+    return range.getBoundingClientRect().width
+  })
+  expect(texts(find)).toEqual(['Almost as wide', '0123456789'])
+  expect(find('.cut')).toEqual([])
+  expect(widths[0]).toBeLessThan(room)
+  // As wide as Calibri's digits, be it there or not.
+  expect(widths[1]).toBeLessThan(40 * 0.507 * 10 * 1.02)
+})
+
 test('a screen of thousands of cells fills up to its last one', async () => {
   const line = (row: number) => Array.from({ length: 60 }, (_, column) => `${row}/${column}`).join(',')
   const table = new TextEncoder().encode(Array.from({ length: 200 }, (_, row) => line(row)).join('\n'))
