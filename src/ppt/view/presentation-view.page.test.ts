@@ -70,16 +70,16 @@ test('a poster fits a phone', async () => {
 })
 
 test('slides are drawn before they are seen, and give their pictures back when they are far', async () => {
-  const { view, scroller, canvases } = await open(makeDeck(60), { options: { pptReleaseDelayMs: 50 } })
+  const { view, scroller, canvases } = await open(makeDeck(20), { width: 1000, options: { pptReleaseDelayMs: 50 } })
   const drawn = () => canvases.flatMap(({ width }, index) => (width > 1 ? [index] : []))
   const range = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, index) => first + index)
-  // Pages are 205 pixels apart, and 900 pixels above and below the view count as near.
-  await vi.waitFor(() => expect(drawn()).toEqual(range(0, 7)), 5000)
-  scroller.scrollTop = 30 * 205
-  await vi.waitFor(() => expect(drawn()).toEqual(range(25, 37)), 5000)
+  // Pages are 562 pixels apart, and 900 pixels above and below the view count as near.
+  await vi.waitFor(() => expect(drawn()).toEqual(range(0, 2)), 5000)
+  scroller.scrollTop = 10 * 562
+  await vi.waitFor(() => expect(drawn()).toEqual(range(8, 12)), 5000)
   expect(canvases[0]).toMatchObject({ width: 1, height: 1 })
   scroller.scrollTop = 0
-  await vi.waitFor(() => expect(drawn()).toEqual(range(0, 7)), 5000)
+  await vi.waitFor(() => expect(drawn()).toEqual(range(0, 2)), 5000)
   await view.unmount!()
   expect(drawn()).toEqual([])
 })
@@ -99,20 +99,20 @@ test('pages get the pixels that zoom and screen call for, once', async () => {
 })
 
 test('a copy holds every slide, also those that were never drawn', async () => {
-  const { view, adapters } = await open(makeDeck(12))
+  const { view, adapters } = await open(makeDeck(5), { width: 1000 })
   const { exported, thumbnail } = adapters
   const request = { mode: 'export', title: '', createUrl: URL.createObjectURL } as const
   const copy = document.createElement('div')
   copy.innerHTML = await exported!.toHtml!(request)
   const pictures = [...copy.querySelectorAll<HTMLImageElement>('[data-viewer-print-page-index] > img')]
-  expect(pictures.map(({ alt }) => alt)).toEqual(Array.from({ length: 12 }, (_, index) => `Slide ${index + 1}`))
+  expect(pictures.map(({ alt }) => alt)).toEqual(['Slide 1', 'Slide 2', 'Slide 3', 'Slide 4', 'Slide 5'])
   const pixels = new OffscreenCanvas(1440, 810).getContext('2d')!
   for (const [index, picture] of pictures.entries()) {
     await picture.decode()
     pixels.drawImage(picture, 0, 0)
     expect(pixels.getImageData(1400, 800, 1, 1).data[0]).toBe(255 - index)
   }
-  expect(exported!.getPrintMaskPages!()).toHaveLength(12)
+  expect(exported!.getPrintMaskPages!()).toHaveLength(5)
   expect(await thumbnail!.capture!({})).toMatchObject({ type: 'image/png' })
   await view.unmount!()
   expect(adapters).toEqual({ exported: null, thumbnail: null })

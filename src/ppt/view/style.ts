@@ -40,15 +40,16 @@ ${shell} {
 .ppt-binary-loading-dot { width: 9px; height: 9px; margin-right: 8px; border-radius: 50%; background: #22c55e; }
 /* Before the first slide is drawn, nothing of the pages has its size yet. */
 ${shell}[aria-busy="true"] .ppt-binary-mount { height: 0; overflow: hidden; visibility: hidden; }
-.ppt-binary-slides { display: flex; flex-direction: column; align-items: center; gap: 22px; }
 .ppt-binary-page {
   position: relative;
   overflow: hidden;
+  margin: 0 auto 22px;
   background: #fff;
   box-shadow: 0 2px 12px rgba(15, 23, 42, .18);
   color-scheme: only light;
   forced-color-adjust: none;
 }
+.ppt-binary-page:last-child { margin-bottom: 0; }
 /* A page is as large as it is zoomed, whatever the picture on it measures. */
 .ppt-binary-page > canvas[data-slide-index] { display: block; width: 100% !important; height: 100% !important; }
 .ppt-binary-page-error {
@@ -66,6 +67,6 @@ ${shell}[aria-busy="true"] .ppt-binary-mount { height: 0; overflow: hidden; visi
 }
 @media (max-width: 640px) {
   ${shell} { padding: 14px 10px; }
-  .ppt-binary-slides { gap: 14px; }
+  .ppt-binary-page { margin-bottom: 14px; }
 }
 `
