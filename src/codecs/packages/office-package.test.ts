@@ -29,6 +29,14 @@ test('a part has the type that is given for it, or for its extension', () => {
   expect(partsOfType('urn:b')).toEqual(['a/B.xml'])
 })
 
+test('of a damaged list of relationships the sound ones are left', () => {
+  const [first, second, third] = ['a', 'b', 'c'].map(
+    id => `<Relationship Id="${id}" Type="/image" Target="${id}.png"/>`,
+  )
+  const { relationships } = open({ '_rels/.rels': `<Relationships>${first}${second!.replace('"', '<')}${third}` })
+  expect([...relationships('').keys()]).toEqual(['a', 'c'])
+})
+
 test('a damaged part counts as missing, unless someone needs it', () => {
   const damaged = open({ 'a.xml': '<a><b></a>', '_rels/.rels': 'no XML' })
   expect([damaged.xml('a.xml'), damaged.relationships('').size]).toEqual([undefined, 0])

@@ -48,6 +48,15 @@ const readRelationship = (source: string, { attributes }: XmlElement): Relations
   }
 }
 
+/** The tags of relationships in a part that is no sound XML. */
+const readTags = (archive: ZipArchive, name: string) => {
+  try {
+    return archive.text(name, largestXml)?.match(/<Relationship\s[^<>]*\/>/g) ?? []
+  } catch {
+    return []
+  }
+}
+
 /**
  * Opens a package without unpacking anything yet. `parseXml` gives elements the names by which its caller knows them.
  * Throws when the archive is damaged.
@@ -70,10 +79,22 @@ export const openOfficePackage = (input: BinaryInput, parseXml: (text: string) =
       return undefined // It costs what it holds; whoever can't do without it says so.
     }
   }
+  /** Whatever hangs on these parts would be lost with them, so of a damaged one every sound entry counts. */
+  const readEntries = (name: string) => {
+    const root = xml(name)
+    if (root || !archive.has(name)) return elementsOf(root)
+    return readTags(archive, name).flatMap(tag => {
+      try {
+        return [parseXml(tag)]
+      } catch {
+        return []
+      }
+    })
+  }
   const relationships = (name: string) => {
     const found = known.get(name)
     if (found) return found
-    const rows = elementsOf(xml(relationshipsOf(name))).filter(({ attributes }) => attributes.Id)
+    const rows = readEntries(relationshipsOf(name)).filter(({ attributes }) => attributes.Id)
     const read = new Map(rows.map(row => [row.attributes.Id!, readRelationship(name, row)]))
     known.set(name, read)
     return read

@@ -365,13 +365,20 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
   }
 
   const listed = findElements(workbook, 'sheet').slice(0, maxSheets)
-  const sheets = listed.flatMap(element => {
+  let isDamaged = false
+  const sheets = listed.flatMap((element, index) => {
     const name = element.attributes.name
     const id = relationshipId(element)
-    const part = archive.relationships(path).get(id ?? '')
-    if (!name || !part || !['worksheet', 'chartsheet'].includes(part.type) || !archive.has(part.target)) return []
-    const hidden = /hidden/i.test(element.attributes.state ?? '')
-    return [createSheetEntry(name, hidden, part.target, context)]
+    // Where the list of parts is damaged, most sheets are still at their usual place.
+    const usual = { type: 'worksheet', target: `xl/worksheets/sheet${index + 1}.xml` }
+    const part = archive.relationships(path).get(id ?? '') ?? usual
+    if (!archive.has(part.target)) isDamaged = true
+    else if (name && ['worksheet', 'chartsheet'].includes(part.type)) {
+      const hidden = /hidden/i.test(element.attributes.state ?? '')
+      return [createSheetEntry(name, hidden, part.target, context)]
+    }
+    return []
   })
+  if (isDamaged && !sheets.length) throw new SpreadsheetError('damaged', 'The sheets of the workbook are missing.')
   return { sheets: sheets.map(({ entry }) => entry) }
 }
