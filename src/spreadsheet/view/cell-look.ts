@@ -1,5 +1,6 @@
 // The look of cells as the view draws it, made of the records that the parser sends.
 import type { CellCssStyle, CellFormat, RichTextRun, Side } from '../protocol'
+import type { Borders } from './cell-borders'
 import { horizontalAlign, verticalAlign } from './columns'
 import type { GridBorder, GridCellLook } from './grid/config'
 
@@ -40,22 +41,40 @@ export const composeFontShorthand = ({ fontFamily, fontSize, fontWeight, fontSty
   return `${fontStyle ?? 'normal'} ${fontWeight ?? 'normal'} ${size}px ${quoteFamily(fontFamily)}`
 }
 
+const channelsOf = (color: string) =>
+  [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as [number, number, number]
+
+/** From 0 to 255, as the eye has it. */
+const brightnessOf = ([red, green, blue]: [number, number, number]) => (red * 299 + green * 587 + blue * 114) / 1000
+
 /** Whether light text reads better on a colour. */
-const isDark = (color: string) => {
-  const [red, green, blue] = [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as [
-    number,
-    number,
-    number,
-  ]
-  return red * 299 + green * 587 + blue * 114 < 128_000
+const isDark = (color: string) => brightnessOf(channelsOf(color)) < 128
+
+/** Files write for white sheets. On a dark one a dark colour becomes lighter, and black and greys are left to the theme. */
+const onDarkSheet = (color: string) => {
+  if (!isDark(color)) return color
+  const channels = channelsOf(color)
+  if (Math.max(...channels) - Math.min(...channels) < 48) return undefined
+  const brightness = brightnessOf(channels)
+  const share = (144 - brightness) / (255 - brightness)
+  const lighter = channels.map(channel => Math.round(channel + (255 - channel) * share))
+  return `#${lighter.map(channel => channel.toString(16).padStart(2, '0')).join('')}`
 }
 
 /** The colour in which a cell's text can be read; undefined for the theme's own. */
 export const readableColor = ({ color, backgroundColor }: GridCellStyle, darkMode: boolean) => {
   if (backgroundColor) return color ?? (isDark(backgroundColor) ? '#ffffff' : '#202124')
-  // Files write their texts in black, for white sheets.
-  return darkMode && color && isDark(color) ? undefined : color
+  return darkMode && color ? onDarkSheet(color) : color
 }
+
+/** The lines of a cell without a fill as they can be seen on a dark sheet. */
+export const linesOnDarkSheet = (borders: Borders): Borders =>
+  Object.fromEntries(
+    Object.entries(borders).map(([side, line]) => [
+      side,
+      line && { ...line, color: onDarkSheet(line.color) ?? '#94a3b8' },
+    ]),
+  )
 
 const borderOf = (style: CellCssStyle, side: Side): GridBorder | undefined => {
   const width = Number.parseFloat(style[`border${side}Width`] ?? '') || 0

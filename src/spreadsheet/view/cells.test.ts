@@ -69,6 +69,7 @@ test('copied cells keep their tabs, breaks and quotes', () => {
 test.each([
   [{ color: '#000000' }, '#000000', undefined],
   [{ color: '#ff9900' }, '#ff9900', '#ff9900'],
+  [{ color: '#0000ff' }, '#0000ff', '#8282ff'],
   [{ backgroundColor: '#ffffcc' }, '#202124', '#202124'],
   [{ backgroundColor: '#000080' }, '#ffffff', '#ffffff'],
   [{ backgroundColor: '#ffffcc', color: '#000000' }, '#000000', '#000000'],

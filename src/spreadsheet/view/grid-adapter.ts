@@ -1,6 +1,6 @@
 // Answers the grid's questions about single cells from the state of a sheet.
 import { resolveCellBorders } from './cell-borders'
-import { bodyFont, type GridCellStyle, readableColor, toGridCellStyle } from './cell-look'
+import { bodyFont, type GridCellStyle, linesOnDarkSheet, readableColor, toGridCellStyle } from './cell-look'
 import { cellPadding, fillCellText } from './cell-text'
 import type { CellContent, GridCell, GridCellLook, GridColumn, GridConfig } from './grid/config'
 import { standInScale } from './narrow-fonts'
@@ -118,7 +118,8 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     const mark = searchCell(rowIndex, colIndex - 1)
     const span = mergeAt(state, rowIndex, colIndex) ?? { row: rowIndex, col: colIndex, rowspan: 1, colspan: 1 }
     const backgroundColor = mark ? markColors[mark] : styleAt(rowIndex, colIndex)?.backgroundColor
-    const borders = resolveCellBorders(span, styleAt, zoom)
+    const lines = resolveCellBorders(span, styleAt, zoom)
+    const borders = lines && darkMode && !backgroundColor ? linesOnDarkSheet(lines) : lines
     return backgroundColor || borders ? { backgroundColor, ...borders } : undefined
   }
 

@@ -16,5 +16,6 @@ export const standInScale = (page: Document, font: string) => {
   const width = digitWidths[family.trim().toLowerCase()]
   if (!width) return 1
   const scale = (width * 100) / measureText(page, '0', font.replace(/[\d.]+px/, '100px'))
-  return scale < 0.98 ? scale : 1
+  // A little more or less is the font itself.
+  return scale < 0.95 ? scale : 1
 }

@@ -221,10 +221,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     }
   }
 
-  /** What was drawn before its font was there is drawn again. */
+  /** What was laid out before its font was there is laid out again. */
   const drawWithFonts = () => {
     forgetWidths()
-    grid?.draw()
+    layout()
   }
   page.fonts?.addEventListener('loadingdone', drawWithFonts)
   const observer = new ResizeObserver(() => {
