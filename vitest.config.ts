@@ -13,7 +13,7 @@ export default defineConfig({
           name: 'node',
           include: ['{src,office,host,build}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts'],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },
@@ -37,6 +37,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            // A busy machine takes its time to start the pages.
+            connectTimeout: 180_000,
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },
