@@ -29,7 +29,7 @@ interface PortionSizes {
 const portionSizes: PortionSizes = { first: 10_000, next: 40_000 }
 
 /** What one document may show: some 5000 pages. */
-const mostLetters = 40_000_000
+const mostLetters = 25_000_000
 
 /** Where a portion may end without anybody seeing it. */
 const endsBlock = /(?:<\/(?:p|div|h[1-6]|pre|blockquote|li|[uod]l|d[dt]|t[drh]|tbody|table|section)|<br)>\s*$/
@@ -40,11 +40,15 @@ const holdsBlocks = /^(?:div|blockquote|li|[uod]l|dd|t[drh]|thead|tbody|table|se
 /** A text that never ends is cut all the same, and goes on in a paragraph of its own: each is laid out as a whole. */
 const patience = 50_000
 
+/** A longer table goes on in another one: each is laid out as a whole. */
+const longestTable = 500_000
+
 /** Puts pieces together. What is open at the end of a portion is closed there, and goes on in the next one. */
 export function* joinPieces(pieces: Iterable<MarkupPiece>, sizes: PortionSizes): Generator<string> {
   const open: OpenTag[] = []
   let html = ''
   let size = sizes.first
+  let tableLength = 0
   for (const piece of pieces) {
     if (typeof piece === 'string') html += piece
     else if (piece) {
@@ -54,8 +58,11 @@ export function* joinPieces(pieces: Iterable<MarkupPiece>, sizes: PortionSizes):
     const isGood = html.length >= size && endsBlock.test(html.slice(-20))
     if (!isGood && html.length < size + patience) continue
     yield html + [...open].reverse().map(endOf).join('')
+    const table = open.findIndex(({ tag }) => tag === 'table')
+    tableLength = table < 0 ? 0 : tableLength + html.length
     const text = open.findIndex(({ tag }) => !holdsBlocks.test(tag))
-    const kept = isGood ? open.length : text < 0 ? open.length - 1 : text
+    let kept = isGood ? open.length : text < 0 ? open.length - 1 : text
+    if (tableLength > longestTable) [kept, tableLength] = [table, 0]
     html = open.map((tag, index) => startOf(tag, index < kept ? ` ${restAttribute}=""` : '')).join('')
     size = html.length + sizes.next
   }

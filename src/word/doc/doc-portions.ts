@@ -26,6 +26,8 @@ export function* readDocPortions(bytes: ArrayBuffer, options: ReviewOptions): Ge
   const context = createWriterContext(document.fonts, options, keepFile)
   for (const portion of portionsOf(renderBlocks(document.readBlocks(), context))) {
     yield { ...portion, files }
+    if (portion.isCut) return
     files = []
   }
+  if (document.isCut) yield { html: '', isCut: true }
 }

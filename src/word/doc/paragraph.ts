@@ -55,10 +55,14 @@ const endOfParagraph = (text: string, start: number, limit: number, runs: Paragr
 const isLeftOut = (content: string, { kind }: Story) =>
   isBlank(content) && (isTextBox(kind) || content.includes(textBoxPlaceholder))
 
+/** More than a page can hold. */
+export const mostParagraphs = 200_000
+
 /** The paragraphs of a story that show. Each looks as the run says that holds its last character. */
 export const readParagraphs = (story: Story, text: string, runs: ParagraphRun[], formats: Formats) => {
   const paragraphs: ParagraphRecord[] = []
   for (let cpStart = story.cpStart, cpEnd = cpStart; cpStart < story.cpEnd; cpStart = cpEnd) {
+    if (paragraphs.length === mostParagraphs) break
     cpEnd = endOfParagraph(text, cpStart, story.cpEnd, runs)
     const last = text[cpEnd - 1]
     const run = runAt(runs, cpEnd - 1)

@@ -9,7 +9,7 @@ import { readCharacterRuns, readParagraphRuns } from './formatting-pages'
 import { recoverHtmlWordDocument } from './html-recovery'
 import { nextId } from './identifiers'
 import { createAssets } from './objects'
-import { createParagraphReader, readParagraphs } from './paragraph'
+import { createParagraphReader, mostParagraphs, readParagraphs } from './paragraph'
 import type { WordBinaryParseOptions } from './pictures'
 import { readDocumentText } from './piece-table'
 import { shownStories } from './stories'
@@ -26,6 +26,8 @@ export interface OpenWordDocument {
   /** Grows with the blocks. */
   assets: WordBinaryDocument['assets']
   paragraphCount: number
+  /** Whether the text goes on where the blocks end. */
+  isCut: boolean
   readBlocks(): Iterable<Block>
 }
 
@@ -50,6 +52,7 @@ const openRecovered = (paragraphs: ParagraphBlock[], warnings: ReaderWarning[]):
     styles: [],
     assets: [],
     paragraphCount: paragraphs.length,
+    isCut: false,
     readBlocks: () => paragraphs,
   }
 }
@@ -84,6 +87,7 @@ export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOpt
     styles: styleSheet.styles,
     assets,
     paragraphCount: records.length,
+    isCut: records.length >= mostParagraphs,
     *readBlocks(): Generator<Block> {
       yield* assembleBlocks(records, createParagraphReader(text, characterRuns, formats, resolvePicture))
       const items = takeOthers()

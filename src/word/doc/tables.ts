@@ -76,10 +76,18 @@ interface OpenTable {
   content: Block[]
   /** The formatting of the row that was met last. */
   state: TableState
+  /** How many cells without any text all tables of the document may still get. */
+  spare: { cells: number }
 }
 
+const mostEmptyCells = 100_000
+
+/** As many as a row can describe. */
+const mostCells = 63
+
 const finishCell = (table: OpenTable) => {
-  table.cells.push(table.content)
+  if (table.cells.length < mostCells) table.cells.push(table.content)
+  else for (const block of table.content) table.cells[mostCells - 1].push(block)
   table.content = []
 }
 
@@ -97,7 +105,7 @@ const finishRow = (table: OpenTable, state: TableState) => {
   if (table.content.length) finishCell(table)
   const definitions = buildTableCells(state)
   const cells = table.cells.map(cellOf)
-  while (cells.length < Math.max(1, definitions.length)) cells.push(cellOf([]))
+  while (!cells.length || (cells.length < definitions.length && table.spare.cells-- > 0)) cells.push(cellOf([]))
   for (const [index, cell] of cells.entries()) cell.meta = definitions[index] ?? { index }
   const [left, right] = [definitions[0]?.leftBoundary ?? 0, definitions[definitions.length - 1]?.rightBoundary ?? 0]
   table.rows.push({ id: nextId('row'), cells, state, gridWidthTwips: right - left })
@@ -125,6 +133,7 @@ export function* assembleBlocks(
   read: (record: ParagraphRecord) => ParagraphBlock,
 ): Generator<Block> {
   const open: OpenTable[] = []
+  const spare = { cells: mostEmptyCells }
   const innermost = (): OpenTable | undefined => open[open.length - 1]
   function* closeTables(depth: number) {
     while (open.length && innermost()!.depth > depth) {
@@ -146,7 +155,7 @@ export function* assembleBlocks(
     }
     // A cell may begin with a table.
     while (open.length < depth) {
-      open.push({ depth: open.length + 1, storyKind, rows: [], cells: [], content: [], state: tableState })
+      open.push({ depth: open.length + 1, storyKind, rows: [], cells: [], content: [], state: tableState, spare })
     }
     const table = innermost()!
     table.state = tableState

@@ -9,7 +9,7 @@ import { createWriterContext, type WordBinaryRenderOptions, type WriterContext }
 
 export function* renderBlocks(blocks: Iterable<Block>, context: WriterContext): Generator<MarkupPiece> {
   for (const block of joinParagraphs(blocks, context)) {
-    if (block.type === 'paragraph') yield renderParagraph(block, context)
+    if (block.type === 'paragraph') yield* renderParagraph(block, context)
     else if (block.type === 'table') yield* renderTable(block, context)
     else yield renderAttachmentList(block, context)
   }

@@ -2,6 +2,7 @@
 
 import { escapeHtml } from '../../codecs/text/escape'
 import { symbolText } from '../../codecs/text/symbols'
+import { element } from '../markup'
 import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
 import type { CharacterState } from './properties'
@@ -46,6 +47,8 @@ const writeText = (text: string, style: CharacterState, line: CharacterState | u
   return `<${change ?? 'span'}${kind ?? ''}${context.textStyle(style, line)}>${content.join('')}</${change ?? 'span'}>`
 }
 
+const longestPiece = 10_000
+
 const writeInline = (node: InlineNode, line: CharacterState | undefined, context: WriterContext) => {
   if (context.isLeftOut(node.style)) return ''
   switch (node.type) {
@@ -62,6 +65,20 @@ const writeInline = (node: InlineNode, line: CharacterState | undefined, context
   }
 }
 
+/** In a few pieces: a paragraph may be of any length. */
+function* writeInlines(inlines: InlineNode[], line: CharacterState | undefined, context: WriterContext) {
+  let markup = ''
+  let isEmpty = true
+  for (const node of inlines) {
+    markup += writeInline(node, line, context)
+    if (markup.length < longestPiece) continue
+    yield markup
+    isEmpty = false
+    markup = ''
+  }
+  if (markup || isEmpty) yield markup || '<br>'
+}
+
 const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
   [
     'zelvo-paragraph',
@@ -71,13 +88,12 @@ const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
     .filter(Boolean)
     .join(' ')
 
-export const renderParagraph = (paragraph: ParagraphBlock, context: WriterContext, isInCell = false) => {
-  const tag = isInCell ? 'div' : 'p'
+export function* renderParagraph(paragraph: ParagraphBlock, context: WriterContext, isInCell = false) {
   const { inlines, paragraphMark, paraState } = paragraph
   // Lines are as high as their text, and empty ones as high as the mark at their end.
   const line = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
-  const content = inlines.map(node => writeInline(node, line, context)).join('') || '<br>'
-  return `<${tag} class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, line)}>${content}</${tag}>`
+  const attributes = ` class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, line)}`
+  yield* element(isInCell ? 'div' : 'p', attributes, writeInlines(inlines, line, context))
 }
 
 const join = (paragraphs: ParagraphBlock[]): ParagraphBlock => ({

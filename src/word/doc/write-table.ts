@@ -1,6 +1,6 @@
 // Writes tables as markup.
 
-import { element, type MarkupPiece } from '../markup'
+import { element, type MarkupPiece, type OpenTag } from '../markup'
 import type { RowCell, TableBlock, TableRow } from './document'
 import { bordersCss, shadingCss } from './line-css'
 import type { Side } from './operands'
@@ -77,27 +77,22 @@ const cellCss = ({ meta }: RowCell): CssRules => {
   }
 }
 
-const verticalText =
+const turnedCss =
   'writing-mode:vertical-rl;text-orientation:upright;inline-size:max-content;block-size:max-content;margin:0 auto'
+const turned: OpenTag = { tag: 'div', attributes: ` class="zelvo-cell-vertical" style="${turnedCss}"` }
 
 function* renderCellContent({ blocks, meta }: RowCell, context: WriterContext): Generator<MarkupPiece> {
   if (!blocks.length) yield '<div class="zelvo-paragraph"><br></div>'
-  const turned: string[] = []
-  const endTurned = () => {
-    const markup = turned.splice(0).join('')
-    return markup && `<div class="zelvo-cell-vertical" style="${verticalText}">${markup}</div>`
-  }
+  let isTurned = false
   for (const block of joinParagraphs(blocks, context)) {
-    if (block.type === 'table') {
-      yield endTurned()
-      yield* renderTable(block, context)
-    } else if (block.type === 'paragraph') {
-      const markup = renderParagraph(block, context, true)
-      if (meta.textFlow === UPRIGHT) turned.push(markup)
-      else yield markup
-    }
+    const isText = block.type === 'paragraph'
+    if (isTurned && !isText) yield null
+    if (!isTurned && isText && meta.textFlow === UPRIGHT) yield turned
+    isTurned = isText && meta.textFlow === UPRIGHT
+    if (isText) yield* renderParagraph(block, context, true)
+    else if (block.type === 'table') yield* renderTable(block, context)
   }
-  yield endTurned()
+  if (isTurned) yield null
 }
 
 const span = (name: string, count: number) => (count > 1 ? ` ${name}="${count}"` : '')

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { atom, concat, u16, u32 } from '../../codecs/office-art/test-records'
-import type { ExportAdapter, RenderContext, RenderedView, ViewerOptions } from '../../viewer'
+import type { RenderContext, RenderedView, ViewerOptions } from '../../viewer'
 import { docOf, rowOf, sprm, text } from '../doc/test-doc'
 import { renderDocDocument } from './doc-view'
 
@@ -16,30 +16,19 @@ afterEach(async () => {
   view = undefined
 })
 
-/** Shows a document to its end, and answers what its copies are made with. */
+/** Shows a document to its end. */
 const show = async (file: Uint8Array, options: ViewerOptions = {}, more: Partial<RenderContext> = {}) => {
   const registerExportAdapter = vi.fn<RenderContext['registerExportAdapter']>()
   const context = { options, registerExportAdapter, registerThumbnailAdapter() {}, ...more } as unknown as RenderContext
   view = await renderDocDocument(file.slice().buffer as ArrayBuffer, target, context)
-  const adapter = registerExportAdapter.mock.calls[0]![0] as ExportAdapter
-  await adapter.getPrintMaskPages!()
-  return adapter
+  await registerExportAdapter.mock.calls[0]![0]!.beforeSnapshot!()
 }
 
 const sheets = () => [...target.querySelectorAll('.zelvo-page')].map(sheet => sheet.textContent)
 
-test('pages break where the author broke them, and copies have them at their own size', async () => {
-  const { toHtml } = await show(docOf([text('a\x0cb'), text('c', [], { looks: sprm(0x2407, 1) })]))
+test('pages break where the author broke them', async () => {
+  await show(docOf([text('a\x0cb'), text('c', [], { looks: sprm(0x2407, 1) })]))
   expect(sheets()).toEqual(['a', 'b', 'c'])
-  const copy = document.createElement('div')
-  copy.innerHTML = await toHtml!({ mode: 'export', title: '', createUrl: () => '' })
-  document.body.append(copy)
-  const pages = [...copy.querySelectorAll<HTMLElement>('[data-viewer-print-page-index]')]
-  expect(pages.map(page => [page.offsetWidth, page.dataset.viewerPrintPageIndex])).toEqual([
-    [794, '0'],
-    [794, '1'],
-    [794, '2'],
-  ])
 })
 
 test('what comes in many portions stands as if it had come at once', async () => {

@@ -12,7 +12,16 @@ const measurePage = (page: HTMLElement): PaperPage => {
     number,
   ]
   const paper = { width: 794, height: 1123, top, bottom }
-  return { page, paper, sheets: findSheets(page, [page], paper), textEnd: Number.POSITIVE_INFINITY }
+  page.dataset.zelvoWhole = ''
+  const sheets = findSheets(page, [page], paper)
+  const parts = sheets.length > 1 ? [...page.querySelectorAll<HTMLElement>('.zelvo-part')] : []
+  const heights = parts.map(part => part.offsetHeight)
+  delete page.dataset.zelvoWhole
+  // From now on, text keeps its place also while what stands before it is not laid out.
+  for (const [index, part] of parts.entries()) {
+    part.style.setProperty('contain-intrinsic-size', `1px ${heights[index]}px`)
+  }
+  return { page, paper, sheets, textEnd: Number.POSITIVE_INFINITY }
 }
 
 export const createSheetCopies = (target: HTMLElement): DocumentCopies => {

@@ -61,6 +61,7 @@ export const stageStyle = `
 .zelvo-page .zelvo-cell .zelvo-paragraph:last-child { margin-bottom: 0; }
 .zelvo-page .zelvo-cell span { word-break: normal; overflow-wrap: normal; }
 .zelvo-page .zelvo-page-break { display: none; }
+.zelvo-part { display: flow-root; }
 ${inDarkTheme(
   theme => `
 ${theme} .zelvo-stage { background: ${surface('#111827')}; }
@@ -103,4 +104,7 @@ ${inDarkTheme(theme => `${theme} .zelvo-zoom-viewer { background: ${surface('#11
   /* Sheets are laid out when they come near. */
   content-visibility: auto;
 }
+/* The same goes for what long ones hold. The margins keep what stands out from being cut off. */
+.zelvo-zoom-viewer .zelvo-part { margin: 0 -48px; padding: 0 48px; content-visibility: auto; }
+.zelvo-zoom-viewer [data-zelvo-whole], .zelvo-zoom-viewer [data-zelvo-whole] .zelvo-part { content-visibility: visible; }
 `

@@ -43,6 +43,7 @@ const createWriter = (target: HTMLElement, css: string) => {
   target.replaceChildren(style, sheets.stage)
   const scaler = attachScaler(target)
   const urls = new Map<string, string>()
+  let isReadable = false
   return {
     ...sheets,
     async append({ html, files = [] }: MarkupPortion) {
@@ -52,10 +53,13 @@ const createWriter = (target: HTMLElement, css: string) => {
         const url = urls.get(element.dataset.zelvoFile!)
         if (url) element.setAttribute(element.localName === 'img' ? 'src' : 'href', url)
       }
-      await sheets.append(content)
+      isReadable ||= content.textContent!.trim() !== '' || content.querySelector('img, table') !== null
+      const hasRoom = await sheets.append(content)
       scaler.setPages([...sheets.pages])
+      return hasRoom
     },
-    isReadable: () => sheets.stage.textContent!.trim() !== '' || sheets.stage.querySelector('img, table') !== null,
+    /** Whether there is something to read yet. */
+    isReadable: () => isReadable,
     release() {
       scaler.detach()
       for (const url of urls.values()) URL.revokeObjectURL(url)
@@ -63,6 +67,9 @@ const createWriter = (target: HTMLElement, css: string) => {
     },
   }
 }
+
+/** Some hundred pages without anything to read: then the reader sees these. */
+const mostEmptyPortions = 20
 
 /**
  * Shows a document as sheets, with their zoom, export and print. Resolves once there is something to read; the rest may
@@ -85,13 +92,16 @@ export const mountWordDocument = async (
   const showBreakOff = () => writer.stage.append(createBreakOffNotice(target, context))
 
   let isReadable = false
+  let isFull = false
+  let emptyPortions = 0
   let whole = Promise.resolve()
   try {
     await new Promise<void>((resolve, reject) => {
       const take = async (portion: MarkupPortion) => {
-        await writer.append(portion)
-        if (portion.isCut) showBreakOff()
-        if (isReadable || !writer.isReadable()) return
+        if (isFull) return
+        isFull = !(await writer.append(portion)) || portion.isCut === true
+        if (isFull) showBreakOff()
+        if (isReadable || (!writer.isReadable() && ++emptyPortions < mostEmptyPortions)) return
         isReadable = true
         context.onProgressiveRender?.()
         setTimeout(resolve, patience)

@@ -34,9 +34,33 @@ const takeBefore = (mark: Element, content: DocumentFragment) => {
   return piece
 }
 
+/** What came together is laid out together, and apart from the rest. */
+const partClass = 'zelvo-part'
+
+const holdsParts = /^(?:div|section|blockquote|li|td|th)$/
+
+/** Lines of text have some 90 letters and 18 pixels. */
+const estimateHeight = (part: Element) =>
+  Math.ceil(part.textContent!.length / 90 + part.querySelectorAll('p, div, tr').length / 2) * 18
+
+const addBlocks = (into: Element, blocks: Iterable<Node>) => {
+  if (!holdsParts.test(into.localName)) return into.append(...blocks)
+  const part = into.ownerDocument.createElement('div')
+  part.className = partClass
+  part.append(...blocks)
+  if (!part.hasChildNodes()) return
+  part.style.setProperty('contain-intrinsic-size', `1px ${estimateHeight(part)}px`)
+  into.append(part)
+}
+
+const lastBlock = (element: Element): Element | null => {
+  const last = element.lastElementChild
+  return last?.classList.contains(partClass) ? lastBlock(last) : last
+}
+
 /** Adds a piece at the end of an element, and lets what it goes on with go on. */
 const goOn = (into: Element, piece: ParentNode) => {
-  const [last, rest] = [into.lastElementChild, piece.firstElementChild]
+  const [last, rest] = [lastBlock(into), piece.firstElementChild]
   if (rest?.hasAttribute(restAttribute)) {
     rest.removeAttribute(restAttribute)
     if (last?.localName === rest.localName) {
@@ -44,7 +68,7 @@ const goOn = (into: Element, piece: ParentNode) => {
       rest.remove()
     }
   }
-  into.append(...piece.childNodes)
+  addBlocks(into, [...piece.childNodes])
 }
 
 const fillEmpty = (root: Element) => {
@@ -54,6 +78,9 @@ const fillEmpty = (root: Element) => {
   filler.append(root.ownerDocument.createElement('br'))
   root.append(filler)
 }
+
+/** More than a page can hold. */
+const mostSheets = 5000
 
 /** A stage to which a document's portions are added. */
 export const createSheets = (page: Document) => {
@@ -78,13 +105,16 @@ export const createSheets = (page: Document) => {
     stage,
     /** All sheets so far. */
     pages,
-    /** Adds a portion; one with many breaks lets the page go on in between. */
+    /** Adds a portion; one with many breaks lets the page go on in between. Resolves to false once there is no room. */
     async append(content: DocumentFragment) {
       markPageBreaks(content)
+      const room = mostSheets - pages.length
       const marks = [...content.querySelectorAll(`.${breakClass}`)]
-      await mapInTurns([...marks, undefined], (mark, index) => {
+      const ends = marks.length > room ? marks.slice(0, room) : [...marks, undefined]
+      await mapInTurns(ends, (mark, index) => {
         goOn(index ? addSheet() : last(), mark ? takeBefore(mark, content) : content)
       })
+      return marks.length <= room
     },
     /** No more will follow. */
     finish: () => fillEmpty(last()),
