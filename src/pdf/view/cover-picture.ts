@@ -1,38 +1,25 @@
-import type { Translator } from '../../locales'
 import type { ThumbnailAdapter } from '../../viewer'
 import type { PageFonts } from './fonts/page-fonts'
 import { cssPixelsPerPoint, type PDFDocumentProxy } from './kit/kit'
+import { type LoadWait, throwIfAborted } from './load-wait'
 import { withPagePicture } from './page-picture'
 import { displayedRotation } from './place/geometry'
 import type { PdfState } from './place/state'
 
-const pollInterval = 16
-
 interface CoverSettings {
   document: Document
   state: Readonly<PdfState>
-  translate: Translator
-  isUnmounted(): boolean
+  whenLoaded: LoadWait
   getDocument(): PDFDocumentProxy | undefined
   fonts: PageFonts
 }
 
-const throwIfAborted = (signal: AbortSignal | undefined) => {
-  if (signal?.aborted) throw signal.reason ?? new DOMException('Aborted', 'AbortError')
-}
-
 /** Takes pictures of the first page for embedding pages. */
 export const createPdfThumbnailAdapter = (settings: CoverSettings): ThumbnailAdapter => {
-  const { document, state, translate, isUnmounted, getDocument, fonts } = settings
+  const { document, state, whenLoaded, getDocument, fonts } = settings
   return {
     captureSource: 'rendered',
-    async beforeCapture({ signal }) {
-      while (state.status === 'loading' && !isUnmounted()) {
-        throwIfAborted(signal)
-        await new Promise(resolve => setTimeout(resolve, pollInterval))
-      }
-      if (state.status === 'error') throw new Error(state.errorText || translate('pdf.error.loadFailed'))
-    },
+    beforeCapture: ({ signal }) => whenLoaded(signal),
     async capture({ signal, width = 0, height = 0 }) {
       const pdf = getDocument()
       if (!pdf) return null

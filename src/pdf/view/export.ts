@@ -4,6 +4,7 @@ import type { Translator } from '../../locales'
 import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../../viewer'
 import type { PageFonts } from './fonts/page-fonts'
 import type { PDFDocumentProxy } from './kit/kit'
+import type { LoadWait } from './load-wait'
 import { measurePdfPage, withPagePicture } from './page-picture'
 
 const mostPixels = 8_000_000
@@ -19,6 +20,8 @@ interface ExportSettings {
   isUnmounted(): boolean
   getRotation(): number
   fonts: PageFonts
+  /** The view is offered to readers while its document still loads. */
+  whenLoaded: LoadWait
 }
 
 const exportScale = (width: number, height: number, mode: ExportContext['mode']) =>
@@ -31,7 +34,7 @@ const toPicture = (canvas: HTMLCanvasElement) =>
   new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
 
 export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter => {
-  const { pages, translate, getDocument, isUnmounted, getRotation, fonts } = settings
+  const { pages, translate, getDocument, isUnmounted, getRotation, fonts, whenLoaded } = settings
 
   /** Calls back with every page in turn. */
   const forEachPage = async <Result>(use: (page: number, document: PDFDocumentProxy) => Promise<Result>) => {
@@ -46,12 +49,13 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
   }
 
   const buildPdfExportHtml = async ({ mode, title, createUrl }: ExportContext) => {
-    const sections = await forEachPage(async (number, document) => {
+    const canvas = pages.ownerDocument.createElement('canvas')
+    const drawPage = async (number: number, document: PDFDocumentProxy) => {
       const page = await document.getPage(number)
       const rotation = getRotation()
       const { width, height } = measurePdfPage(page, rotation)
       const scale = exportScale(width, height, mode)
-      const request = { page, scale, rotation, document: pages.ownerDocument, fonts }
+      const request = { page, scale, rotation, document: pages.ownerDocument, fonts, canvas }
       const picture = await withPagePicture(request, toPicture)
       if (!picture) throw new Error(translate('pdf.error.canvasUnavailable'))
       const [w, h] = [cssPx(width), cssPx(height)]
@@ -61,8 +65,13 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
         `<section class="pdf-export-page viewer-print-page" data-viewer-print-page-index="${number - 1}" ` +
         `style="${style}" aria-label="${label}"><img src="${createUrl(picture)}" alt="${label}"></section>`
       )
-    })
-    return `<div class="pdf-export-document">${sections.join('')}</div>`
+    }
+    try {
+      const sections = await forEachPage(drawPage)
+      return `<div class="pdf-export-document">${sections.join('')}</div>`
+    } finally {
+      canvas.width = canvas.height = 0
+    }
   }
 
   const pdfPrintStyle = async () => {
@@ -77,6 +86,7 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
 
   return {
     includeDocumentStyles: false,
+    beforeSnapshot: () => whenLoaded(),
     getPrintMaskPages: () => [...pages.querySelectorAll('.page')],
     printStyle: pdfPrintStyle,
     toHtml: buildPdfExportHtml,

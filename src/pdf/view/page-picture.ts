@@ -19,6 +19,8 @@ interface PictureRequest {
   document: Document
   fonts: PageFonts
   signal?: AbortSignal
+  /** Used for one picture after the other: making room for each takes longer than drawing it. The caller empties it. */
+  canvas?: HTMLCanvasElement
 }
 
 /**
@@ -26,17 +28,19 @@ interface PictureRequest {
  * there is no canvas to draw on.
  */
 export const withPagePicture = async <Result>(
-  { page, scale, rotation, document, fonts, signal }: PictureRequest,
+  request: PictureRequest,
   use: (canvas: HTMLCanvasElement) => Promise<Result> | Result,
 ): Promise<Result | undefined> => {
+  const { page, scale, rotation, document, fonts, signal, canvas = document.createElement('canvas') } = request
   const viewport = page.getViewport({
     scale: cssPixelsPerPoint * scale,
     rotation: displayedRotation(page.rotate, rotation),
   })
-  const canvas = document.createElement('canvas')
-  canvas.width = Math.max(1, Math.ceil(viewport.width))
-  canvas.height = Math.max(1, Math.ceil(viewport.height))
-  const canvasContext = canvas.getContext('2d')
+  const [width, height] = [Math.max(1, Math.ceil(viewport.width)), Math.max(1, Math.ceil(viewport.height))]
+  // A canvas that gets its size again gets new room too.
+  if (canvas.width !== width) canvas.width = width
+  if (canvas.height !== height) canvas.height = height
+  const canvasContext = canvas.getContext('2d', { alpha: false })
   if (!canvasContext) return undefined
   let task: ReturnType<PDFPageProxy['render']> | undefined
   const draw = () => {
@@ -51,7 +55,7 @@ export const withPagePicture = async <Result>(
     return await use(canvas)
   } finally {
     signal?.removeEventListener('abort', cancel)
-    canvas.width = canvas.height = 0
+    if (!request.canvas) canvas.width = canvas.height = 0
     page.cleanup()
   }
 }

@@ -35,6 +35,7 @@ import { createKitViewer } from './kit/kit-viewer'
 import { readableLoadError } from './kit/load-error'
 import { type LoadedPdf, loadPdfDocument } from './kit/load-pdf'
 import { destroyPdfResource, type PdfSource } from './kit/pdf-resource'
+import { createLoadWait } from './load-wait'
 import { takeCareOfPages } from './page-care'
 import { normalizePdfRotation } from './place/geometry'
 import { createPdfLayout } from './place/layout'
@@ -220,7 +221,9 @@ export const renderPdfDocument = async (
   registerSearchProvider(shell, search.provider)
   registerZoomProvider(shell, layout.scaling.zoomProvider)
   registerViewStateProvider(shell, layout.viewStateProvider)
-  context.registerThumbnailAdapter(createPdfThumbnailAdapter({ ...pictures, document: page, state, translate }))
+  const whenLoaded = createLoadWait(state, isUnmounted, translate)
+  context.registerExportAdapter(createPdfExportAdapter({ ...pictures, pages: elements.pages, translate, whenLoaded }))
+  context.registerThumbnailAdapter(createPdfThumbnailAdapter({ ...pictures, document: page, state, whenLoaded }))
 
   // --- The document ---
 
@@ -247,7 +250,6 @@ export const renderPdfDocument = async (
     loaded = next
     const { document } = next
     state.pageCount = document.numPages
-    context.registerExportAdapter(createPdfExportAdapter({ ...pictures, pages: elements.pages, translate }))
     if (hasNavigation) void readOutline(document)
     const pagesStand = new Promise<unknown>(resolve => {
       eventBus.on('pagesinit', resolve)

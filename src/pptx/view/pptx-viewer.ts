@@ -256,6 +256,8 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     /** A copy of the target's markup that holds every slide. */
     async copyMarkup(prepare: (copy: HTMLElement) => void) {
       const copy = await slides.withAll(() => target.cloneNode(true) as HTMLElement)
+      // What fits the slides to the view has no meaning outside of it.
+      copy.removeAttribute('style')
       prepare(copy)
       return copy.outerHTML
     },

@@ -129,17 +129,18 @@ ${printStyle && `<style data-viewer-print-style>${printStyle}</style>`}
 </html>`
 }
 
-/** Addresses of pictures that live as long as a copy. */
+/** Addresses of pictures that live as long as a copy needs them. */
 const createPictureUrls = () => {
-  const urls: string[] = []
+  const urls = new Set<string>()
   return {
     createUrl(picture: Blob) {
       const url = URL.createObjectURL(picture)
-      urls.push(url)
+      urls.add(url)
       return url
     },
-    release() {
-      for (const url of urls.splice(0)) URL.revokeObjectURL(url)
+    /** Gives back one address, if it is ours, or all that are left. */
+    release(url?: string) {
+      for (const each of url === undefined ? [...urls] : [url]) if (urls.delete(each)) URL.revokeObjectURL(each)
     },
   }
 }

@@ -2,10 +2,12 @@
 
 import { giveTurn, waitForPaint } from '../surface/paint'
 import { buildPaxelRenderedDomDocument, type CopyRequest } from './document'
-import { waitForFonts, waitForImages } from './snapshot'
+import { waitForFonts, waitForImage, waitForImages } from './snapshot'
 
 /** A moment is enough, unless the machine is busy. */
 const patience = 10_000
+
+const patienceForPictures = 1500
 
 const isStandard = ({ document }: Window) => document.compatMode === 'CSS1Compat'
 
@@ -48,18 +50,44 @@ export const waitForPrintWindow = async (view: Window) => {
       view.setTimeout(resolve, 1200)
     })
   }
-  await Promise.all([waitForImages(page, 1500), waitForFonts(page, 1500)])
+  await Promise.all([waitForImages(page, patienceForPictures), waitForFonts(page, patienceForPictures)])
   await waitForPaint(view)
+}
+
+const picturesAtOnce = 20
+
+/**
+ * Takes the pictures out of a copy. The answer puts them back, a few at a time, and gives back the address of each that
+ * is there: from then on the window holds it by itself. Hundreds of pictures would take their room twice.
+ */
+const holdBackPictures = (root: ParentNode, release: (url: string) => void) => {
+  const pictures = [...root.querySelectorAll<HTMLImageElement>('img[src^="blob:"]')].map(image => {
+    const { src } = image
+    image.removeAttribute('src')
+    return { image, src }
+  })
+  return async () => {
+    for (let first = 0; first < pictures.length; first += picturesAtOnce) {
+      const load = async ({ image, src }: (typeof pictures)[number]) => {
+        image.src = src
+        await waitForImage(image, patienceForPictures)
+        if (image.complete) release(src)
+      }
+      await Promise.all(pictures.slice(first, first + picturesAtOnce).map(load))
+    }
+  }
 }
 
 /** Shows a copy of the document in a window, ready to be printed. */
 export const fillPrintWindow = async (view: Window, copy: Omit<CopyRequest, 'mode'>) => {
   const { root, release } = await buildPaxelRenderedDomDocument({ ...copy, mode: 'print' })
   try {
+    const showPictures = holdBackPictures(root, release)
     await ensurePrintWindowStandardsMode(view)
     adoptPrintDocument(view.document, root)
-    view.addEventListener('pagehide', release, { once: true })
+    view.addEventListener('pagehide', () => release(), { once: true })
     view.focus()
+    await showPictures()
     await waitForPrintWindow(view)
   } catch (error) {
     release()

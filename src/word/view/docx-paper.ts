@@ -10,6 +10,7 @@ const lengthOf = (element: Element | undefined, property: 'width' | 'minHeight')
   element ? Number.parseFloat(getComputedStyle(element)[property]) || 0 : 0
 
 const measurePage = (page: HTMLElement): PaperPage => {
+  page.dataset.docxWhole = ''
   const texts = partsOf(page, 'article')
   const paper = {
     width: lengthOf(page, 'width'),
@@ -17,7 +18,6 @@ const measurePage = (page: HTMLElement): PaperPage => {
     top: lengthOf(partsOf(page, 'header')[0], 'minHeight'),
     bottom: lengthOf(partsOf(page, 'footer')[0], 'minHeight'),
   }
-  page.dataset.docxWhole = ''
   const sheets = findSheets(page, texts, paper)
   const last = texts[texts.length - 1]
   const textEnd = last ? last.offsetTop + last.offsetHeight : 0
