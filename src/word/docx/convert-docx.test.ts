@@ -302,6 +302,21 @@ test('text and lines in the dark are light, unless they stand on a light fill', 
   expect([lines[0], lines[2]]).toEqual(['E3E3E3', '000000'])
 })
 
+test('in the dark, pictures stand on white paper, unless the document has a fill there', () => {
+  const picture = '<w:r><w:pict><v:shape><v:imagedata r:id="logo"/></v:shape></w:pict></w:r>'
+  const body = `<w:p>${picture}</w:p><w:p><w:pPr><w:shd w:val="clear" w:fill="003366"/></w:pPr>${picture}</w:p>`
+  const png = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)
+  const document = docxOf(body, { files: { logo: ['image', 'media/logo.png', png] } })
+  const papers = (darkMode: boolean) => {
+    const { pages, cssOf } = convert(document, { darkMode })
+    return find(pages, 'img').map(image => cssOf(image).includes('background:#fff'))
+  }
+  expect([papers(true), papers(false)]).toEqual([
+    [true, false],
+    [false, false],
+  ])
+})
+
 test('footnotes stand on the page that refers to them', () => {
   const footnotes = `<w:footnote w:id="2"><w:p><w:r><w:footnoteRef/></w:r><w:r><w:t> note</w:t></w:r></w:p></w:footnote>`
   const reference = '<w:p><w:r><w:t>text</w:t></w:r><w:r><w:footnoteReference w:id="2"/></w:r></w:p>'

@@ -93,9 +93,9 @@ export const convertParagraph = (
   const mark = runFormatOf(childOf(element, 'w:pPr', 'w:rPr'), run, story)
   const label = takeLabel(format, mark, story)
   dropOpenInstructions(story)
-  const { inlines, anchored } = readContent(element, run, story)
-  if (mark.hidden && !inlines.length && !anchored.length) return []
   const around = format.fill && format.fill !== 'none' ? format.fill : surroundings.background
+  const { inlines, anchored } = readContent(element, run, around ? { ...story, isOnFill: true } : story)
+  if (mark.hidden && !inlines.length && !anchored.length) return []
 
   const pieces = splitAtBreaks(inlines)
   const flow = pieces.flatMap(({ inlines: texts, breaks }, index): (PageNode | Break)[] => {

@@ -29,6 +29,10 @@ const filterCss = (blip: XmlElement | undefined) => {
   return css.length ? `filter:${css.join(' ')};` : ''
 }
 
+/** Pictures were made for white paper. In the dark, those that cover no text bring a piece of it along. */
+export const paperBehind = (place: string, { context, isOnFill }: Story) =>
+  context.isDark && !isOnFill && !place.includes('position:absolute') ? 'background:#fff;' : ''
+
 /** An image element for a picture of the package or, where that is allowed, of the web. */
 export const imageElement = (source: { id?: number; url?: string }, alt: string, style: string): PageElement => ({
   tag: 'img',
@@ -50,7 +54,7 @@ export const convertPicture = (
   const turn = turnCss(readTurn(childOf(properties, 'a:xfrm')))
   const line = readLine(properties, undefined, story)
   const border = line ? `box-sizing:border-box;border:${px(line.width)} solid ${line.color};` : ''
-  const look = turn + border + filterCss(childOf(fill, 'a:blip'))
+  const look = turn + border + filterCss(childOf(fill, 'a:blip')) + paperBehind(place, story)
   if (!source) return { tag: boxTag(story), attributes: { style: place + size, title: alt }, children: [] }
   const crop = childOf(fill, 'a:srcRect')?.attributes ?? {}
   const cut = (side: string) => Math.max(0, Math.min(0.99, (integer(crop[side]) ?? 0) / 100_000))

@@ -23,6 +23,8 @@ export interface Story {
   canBreak: boolean
   /** Whether the page has not grown beyond one sheet of paper yet. */
   isFirstSheet: boolean
+  /** Whether what is being read stands on a fill of the document's own. */
+  isOnFill?: boolean
   /** Distance of the section's text lines, where it has a grid. */
   grid?: number | undefined
   /** Inside a line of text no element may hold a paragraph, so paragraphs are written as this. */

@@ -6,7 +6,7 @@ import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
 import { fillInDark, readColor } from './colors'
 import { px } from './measures'
-import { imageElement } from './picture-element'
+import { imageElement, paperBehind } from './picture-element'
 import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
 import { boxTag, type Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
@@ -175,7 +175,7 @@ const convertShape = (shape: XmlElement, box: Box, place: string, story: Story):
   const source =
     image && story.context.pictures.add(story.part, image['r:id'] ?? image['o:relid'] ?? image['r:pict'] ?? '')
   const size = `width:${px(box.width)};height:${px(box.height)};`
-  if (source) return imageElement(source, shape.attributes.alt ?? '', place + size)
+  if (source) return imageElement(source, shape.attributes.alt ?? '', place + size + paperBehind(place, story))
   const art = childOf(shape, 'v:textpath')
   if (art?.attributes.string) return drawWordArt(shape, art, box, place, story)
   const content = childOf(shape, 'v:textbox', 'w:txbxContent')
