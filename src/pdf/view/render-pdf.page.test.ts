@@ -199,3 +199,16 @@ test('the toolbar and the navigation pane lead through the document', async () =
   click('[title="Toggle navigation pane"]')
   expect(place.getState().navigation).toEqual({ visible: false, mode: 'outline' })
 })
+
+test('of the fields that a document doesn’t draw, boxes to tick stay unseen while they are off', async () => {
+  const field = (name: string, entries: string) =>
+    `<< /Type /Annot /Subtype /Widget /T (${name}) /Rect [50 50 90 90] ${entries} >>`
+  const annotations = field('text', '/FT /Tx /V (words)') + field('box', '/FT /Btn /AS /Off /V /Off')
+  const { shell, ready } = await mount(samplePdf([{ lines: ['Page 1'], annotations }]))
+  await ready()
+  await vi.waitUntil(() => shell.querySelector('.pdf-undrawn-field'), eventually)
+  expect([...shell.querySelectorAll<HTMLInputElement>('.pdf-undrawn-field input')].map(({ name }) => name)).toEqual([
+    'text',
+  ])
+  expect(shell.querySelectorAll('.annotationLayer input')).toHaveLength(2)
+})

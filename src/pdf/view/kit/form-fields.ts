@@ -25,6 +25,10 @@ const drawFields = (pageView: KitPageView) => {
   })
 }
 
+/** Boxes to tick have no picture while they are off, and would only hide the frames that the page draws for them. */
+const isOff = (section: HTMLElement) =>
+  section.querySelector('[type="checkbox"]:not(:checked), [type="radio"]:not(:checked)') !== null
+
 /** Lets the controls of fields be seen that have no picture. */
 const showControls = async ({ pdfPage, annotationLayer }: KitPageView) => {
   const sections = annotationLayer?.div?.querySelectorAll<HTMLElement>('section[data-annotation-id]')
@@ -34,7 +38,7 @@ const showControls = async ({ pdfPage, annotationLayer }: KitPageView) => {
     annotations?.filter(({ subtype, hasAppearance }) => subtype === 'Widget' && !hasAppearance).map(({ id }) => id),
   )
   for (const section of sections) {
-    section.classList.toggle('pdf-undrawn-field', undrawn.has(section.dataset.annotationId!))
+    section.classList.toggle('pdf-undrawn-field', undrawn.has(section.dataset.annotationId!) && !isOff(section))
     for (const control of section.querySelectorAll<HTMLElement>('input, textarea, select')) control.tabIndex = -1
   }
 }
