@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PptxReply } from '../protocol'
-import { makeDeck, relationship, shape, type TestDeck } from '../test-deck'
+import { makeDeck, relationship, shape, type TestDeck, transform } from '../test-deck'
 import { answerRequest } from './presentation'
 
 /** Everything that the worker answers to a file. */
@@ -59,6 +59,16 @@ test('the presentation’s own text style is for text that the master says nothi
     return JSON.stringify(replies).includes('font-style:italic')
   }
   expect([isItalic(), isItalic('type="body"'), isItalic('type="title"')]).toEqual([true, false, true])
+})
+
+test('cells are written in the font that their table’s style picks', () => {
+  const cell = '<a:tc><a:txBody><a:p><a:r><a:t>a</a:t></a:r></a:p></a:txBody></a:tc>'
+  const table = `<a:tbl><a:tblPr><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr><a:tblGrid><a:gridCol w="952500"/></a:tblGrid><a:tr h="1">${cell}</a:tr></a:tbl>`
+  const frame = `<p:graphicFrame>${transform([0, 0, 9, 9], '', 'p:xfrm')}<a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table">${table}</a:graphicData></a:graphic></p:graphicFrame>`
+  const children =
+    '<p:defaultTextStyle><a:lvl1pPr><a:defRPr><a:latin typeface="Other"/></a:defRPr></a:lvl1pPr></p:defaultTextStyle>'
+  const [css] = ofType(ask(makeDeck({ slides: [frame], presentation: { children } })), 'globalCSS')
+  expect(css.data).toMatch(/font-family:"Body"/)
 })
 
 test('a slide that can’t be built leaves the others alone', () => {

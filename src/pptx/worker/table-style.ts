@@ -23,11 +23,13 @@ const mediumStyle2TableStyle = (id: string): XmlElement | undefined => {
     `<a:fill><a:solidFill><a:schemeClr val="${accent}">${tint && `<a:tint val="${tint}"/>`}</a:schemeClr></a:solidFill></a:fill>`
   const part = (name: string, text: string, borders: string, tint?: string) =>
     `<a:${name}>${text}<a:tcStyle><a:tcBdr>${borders}</a:tcBdr>${fill(tint)}</a:tcStyle></a:${name}>`
+  const dark =
+    '<a:tcTxStyle><a:fontRef idx="minor"><a:prstClr val="black"/></a:fontRef><a:schemeClr val="dk1"/></a:tcTxStyle>'
   const light = '<a:tcTxStyle b="on"><a:schemeClr val="lt1"/></a:tcTxStyle>'
   const grid = ['left', 'right', 'top', 'bottom', 'insideH', 'insideV'].map(side => line(side, 12_700)).join('')
   return parseXml(
     `<a:tblStyle xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" styleId="${id.trim()}">${[
-      part('wholeTbl', '<a:tcTxStyle><a:schemeClr val="dk1"/></a:tcTxStyle>', grid, '20000'),
+      part('wholeTbl', dark, grid, '20000'),
       part('band1H', '', '', '40000'),
       part('band1V', '', '', '40000'),
       part('firstCol', light, ''),

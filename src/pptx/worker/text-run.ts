@@ -130,7 +130,10 @@ export const fontFamilyOf = (
 ) => {
   const { scene, references, placeholderType } = style.styles
   const { own, inherited } = style.runDefaults
-  const referenced = references[0]?.attributes.idx
+  // A shape's style is the reference itself, that of a table holds one.
+  const referenced = references
+    .map(source => (childOf(source, 'a:fontRef') ?? source).attributes.idx)
+    .find(index => index !== undefined)
   const isChosen = referenced === 'major' || referenced === 'minor'
   const isTitle = /^(?:title|ctrTitle|subTitle)$/.test(placeholderType ?? '')
   const sources = [...(properties ? [properties] : []), ...own, ...(isChosen ? [] : inherited)]
