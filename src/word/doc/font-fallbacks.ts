@@ -30,7 +30,7 @@ const likeNames: [words: RegExp, fonts: string[]][] = [
   ],
 ]
 
-export const cjkFontFallbacks = (name: string) =>
+const cjkFontFallbacks = (name: string) =>
   knownNames.get(name.toLowerCase().replace(/[\s_-]/g, '')) ??
   likeNames.find(([words]) => words.test(name.normalize('NFKC').toLowerCase()))?.[1]
 

@@ -15,7 +15,7 @@ const silentNames = new Set('script style noscript iframe object embed svg'.spli
 /** The beginning of a file, without the zeros that stand between its letters in UTF-16. */
 const beginning = (bytes: Uint8Array, length: number) => decodeWindows1252(bytes.subarray(0, length).filter(Boolean))
 
-export const looksLikeHtml = (bytes: Uint8Array) => /^\s*<(?:!doctype\s+html|html|body)\b/i.test(beginning(bytes, 1024))
+const looksLikeHtml = (bytes: Uint8Array) => /^\s*<(?:!doctype\s+html|html|body)\b/i.test(beginning(bytes, 1024))
 
 const isWide = (bytes: Uint8Array) => {
   const high = bytes.subarray(0, 1024).filter((_, index) => index % 2)

@@ -32,7 +32,7 @@ interface Field {
 }
 
 /** The address in the instruction of a hyperlink; undefined when it leads to a place within the document. */
-export const parseFieldInstruction = (instruction: string) => {
+const parseFieldInstruction = (instruction: string) => {
   const target = /^\s*hyperlink\b(.*)/is.exec(instruction)?.[1].trim() ?? ''
   if (target.startsWith('\\')) return undefined
   return (/"([^"]*)"/.exec(target)?.[1] ?? target.split(/\s/)[0]) || undefined

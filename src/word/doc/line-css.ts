@@ -19,7 +19,10 @@ export const borderCss = (border: Border | undefined) => {
   const { borderType, lineWidth = 0, colorRef, color } = border
   const points = Math.max(2, lineWidth) / (borderType >= firstPicture ? 1 : 8)
   const ink = colorOf(colorRef, color) ?? BLACK
-  return `${Math.max(1, Math.round((points * 96) / 72))}px ${lineStyles[borderType] ?? 'solid'} ${ink === BLACK ? 'currentColor' : ink}`
+  const style = lineStyles[borderType] ?? 'solid'
+  // Two lines and the gap between them take a pixel each.
+  const pixels = Math.max(style === 'double' ? 3 : 1, Math.round((points * 96) / 72))
+  return `${pixels}px ${style} ${ink === BLACK ? 'currentColor' : ink}`
 }
 
 const properties: Record<Side, string> = {

@@ -21,7 +21,7 @@ const [DEF_TABLE] = SprmOpcodes.sprmTDefTable
 const mostModifiers = 1000
 
 /** How many bytes an operand takes, its length included; 0 when it can't be read. */
-export const sprmOperandSize = (bytes: Uint8Array, offset: number, opcode: number) => {
+const sprmOperandSize = (bytes: Uint8Array, offset: number, opcode: number) => {
   if (offset >= bytes.length) return 0
   if (opcode === DEF_TABLE) {
     const length = bytes[offset] | (bytes[offset + 1] << 8)

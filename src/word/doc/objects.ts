@@ -55,7 +55,7 @@ const readNative = (stream: Uint8Array, start: number, isUsual: boolean): Native
 }
 
 /** A packed file (OLE1 native data); undefined when the stream holds none. */
-export const readOle10Native = (stream: Uint8Array) =>
+const readOle10Native = (stream: Uint8Array) =>
   readNative(stream, 6, true) ?? readNative(stream, 4, false) ?? readNative(stream, 6, false)
 
 const readAttachment = (file: WordCompoundFile, storage: DirectoryEntry) => {

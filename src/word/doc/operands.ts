@@ -71,7 +71,6 @@ export interface CellDefinition {
   textFlow: number
   vertMerge: number
   vertAlign: number
-  ftsWidth: number
   fitText: boolean
   noWrap: boolean
   wWidth: number
@@ -79,20 +78,19 @@ export interface CellDefinition {
 }
 
 const cellSize = 20
+const sides: Side[] = ['top', 'left', 'bottom', 'right']
 
 const readTc80 = (o: BinaryReader, at: number): CellDefinition => {
   const flags = o.u16(at)
-  const [top, left, bottom, right] = [4, 8, 12, 16].map(offset => readBrc80(o, at + offset)!) as Required<Border>[]
   return {
     horzMerge: flags & 3,
     textFlow: (flags >> 2) & 7,
     vertMerge: (flags >> 5) & 3,
     vertAlign: (flags >> 7) & 3,
-    ftsWidth: (flags >> 9) & 7,
     fitText: (flags & 0x1000) !== 0,
     noWrap: (flags & 0x2000) !== 0,
     wWidth: o.u16(at + 2),
-    borders: { top, left, bottom, right },
+    borders: Object.fromEntries(sides.map((side, index) => [side, readBrc80(o, at + 4 + index * 4)])),
   }
 }
 

@@ -49,7 +49,7 @@ const readLinkedPath = (picture: BinaryReader, start: number) => {
 const ranking = ['png', 'jpeg', 'gif', 'dib', 'tiff', 'emf', 'wmf', 'x-pict'].map(type => `image/${type}`)
 
 /** Every format in which the records hold the picture. */
-export const collectBlips = (bytes: Uint8Array, start: number) => {
+const collectBlips = (bytes: Uint8Array, start: number) => {
   const found: FoundPicture[] = []
   const context = { bytes, limits: recordLimits, diagnostics: [], count: 0, tolerant: true }
   for (const record of walkRecords(readRecords(context, start, bytes.length))) {

@@ -71,11 +71,14 @@ export interface ParagraphState {
   innerTableRowEnd: boolean
   itap: number
   dtap: number
-  borders: Partial<Record<Side, Border>>
+  borders: Partial<Record<Side | 'between', Border>>
+  /** The paragraph above or below stands in the same box. */
+  joinsAbove?: boolean
+  joinsBelow?: boolean
   shading?: Shading
 }
 
-export type TableBorders = Partial<Record<Side | 'horizontalInside' | 'verticalInside', Border>>
+type TableBorders = Partial<Record<Side | 'horizontalInside' | 'verticalInside', Border>>
 
 export interface TableState {
   styleId?: number

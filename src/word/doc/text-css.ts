@@ -99,10 +99,16 @@ export const onSheet = (left: number) => Math.max(left, leftmost)
 
 const hangingIndent = ({ firstLineIndent }: ParagraphState) => Math.min(0, firstLineIndent)
 
+/** Distributed text fills its last line too. */
+const alignmentCss = ({ alignment }: ParagraphState): CssRules => {
+  const name = alignmentName(alignment)
+  return name === 'distributed' ? { 'text-align': 'justify', 'text-align-last': 'justify' } : { 'text-align': name }
+}
+
 export const paragraphCss = (state: ParagraphState): CssRules => ({
-  'text-align': alignmentName(state.alignment),
-  'margin-top': pxUnlessZero(state.spacingBefore),
-  'margin-bottom': pxUnlessZero(state.spacingAfter),
+  ...alignmentCss(state),
+  [state.joinsAbove ? 'padding-top' : 'margin-top']: pxUnlessZero(state.spacingBefore),
+  [state.joinsBelow ? 'padding-bottom' : 'margin-bottom']: pxUnlessZero(state.spacingAfter),
   'margin-left': pxUnlessZero(onSheet(state.leftIndent + hangingIndent(state)) - hangingIndent(state)),
   'margin-right': pxUnlessZero(state.rightIndent),
   'text-indent': pxUnlessZero(state.firstLineIndent),
@@ -112,5 +118,7 @@ export const paragraphCss = (state: ParagraphState): CssRules => ({
   'break-before': state.pageBreakBefore && 'page',
   direction: state.rtlPara && 'rtl',
   ...bordersCss(state.borders),
+  ...(state.joinsAbove && { 'border-top': undefined }),
+  ...(state.joinsBelow && { 'border-bottom': undefined }),
   ...shadingCss(state.shading),
 })

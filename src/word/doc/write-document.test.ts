@@ -105,3 +105,11 @@ test.each<[string, number[], string]>([
   expect(markup).toContain(css)
   expect(markup.includes('zelvo-line-at-least')).toBe(what.startsWith('at least'))
 })
+
+test('neighbours with the same lines around them stand in one box', () => {
+  const line = [4, 1, 0, 0]
+  const box = [0x6424, 0x6425, 0x6426, 0x6427].map(side => sprm(side, ...line))
+  const markup = markupOf([['a', 'b', 'c'].map(letter => text(letter, [], { looks: box }))])
+  const lines = markup.split('</p>').map(paragraph => (paragraph.match(/border-(?:top|bottom)(?=:)/g) ?? []).join())
+  expect(lines).toEqual(['border-top', '', 'border-bottom', ''])
+})

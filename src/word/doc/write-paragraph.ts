@@ -103,7 +103,7 @@ const join = (paragraphs: ParagraphBlock[]): ParagraphBlock => ({
 })
 
 /** Lets a paragraph go on in the next one where the shown version lacks the mark between them. */
-export function* joinParagraphs(blocks: Iterable<Block>, context: WriterContext): Generator<Block> {
+function* joinParagraphs(blocks: Iterable<Block>, context: WriterContext): Generator<Block> {
   let open: ParagraphBlock[] = []
   for (const block of blocks) {
     const last = open[open.length - 1]
@@ -119,4 +119,29 @@ export function* joinParagraphs(blocks: Iterable<Block>, context: WriterContext)
     } else yield block
   }
   if (open.length) yield join(open)
+}
+
+/** What paragraphs have in common that stand in one box; nothing when a paragraph has no lines, or has some between. */
+const boxOf = (block: Block | undefined) => {
+  if (block?.type !== 'paragraph') return undefined
+  const { borders, leftIndent, rightIndent } = block.paraState
+  const hasLines = Object.values(borders).some(border => border?.borderType)
+  return hasLines && !borders.between?.borderType ? JSON.stringify([borders, leftIndent, rightIndent]) : undefined
+}
+
+const withoutLinesBetween = (block: Block, joinsAbove: boolean, joinsBelow: boolean): Block =>
+  block.type === 'paragraph' && (joinsAbove || joinsBelow)
+    ? { ...block, paraState: { ...block.paraState, joinsAbove, joinsBelow } }
+    : block
+
+/** The blocks as they show: of a reviewer's changes what the reader wants to see, and neighbours with the same lines in one box. */
+export function* shownBlocks(blocks: Iterable<Block>, context: WriterContext): Generator<Block> {
+  let last: Block | undefined
+  let [above, box] = [undefined, undefined] as (string | undefined)[]
+  for (const next of joinParagraphs(blocks, context)) {
+    const below = boxOf(next)
+    if (last) yield withoutLinesBetween(last, box !== undefined && box === above, box !== undefined && box === below)
+    ;[last, above, box] = [next, box, below]
+  }
+  if (last) yield withoutLinesBetween(last, box !== undefined && box === above, false)
 }

@@ -6,7 +6,7 @@ import { bordersCss, shadingCss } from './line-css'
 import type { Side } from './operands'
 import { verticalAlignName } from './properties'
 import { type CssRules, onSheet, px, styleAttribute } from './text-css'
-import { joinParagraphs, renderParagraph } from './write-paragraph'
+import { renderParagraph, shownBlocks } from './write-paragraph'
 import type { WriterContext } from './writer-context'
 
 const CENTER = 1
@@ -84,7 +84,7 @@ const turned: OpenTag = { tag: 'div', attributes: ` class="zelvo-cell-vertical" 
 function* renderCellContent({ blocks, meta }: RowCell, context: WriterContext): Generator<MarkupPiece> {
   if (!blocks.length) yield '<div class="zelvo-paragraph"><br></div>'
   let isTurned = false
-  for (const block of joinParagraphs(blocks, context)) {
+  for (const block of shownBlocks(blocks, context)) {
     const isText = block.type === 'paragraph'
     if (isTurned && !isText) yield null
     if (!isTurned && isText && meta.textFlow === UPRIGHT) yield turned

@@ -15,7 +15,7 @@ const refusals: Record<RefusalReason, MessageKey> = {
 }
 
 /** The document as markup, read in a worker where one can run. */
-export const renderDocToHtml = (bytes: ArrayBuffer, target: HTMLElement, { options }: RenderContext): WordHtml => {
+const renderDocToHtml = (bytes: ArrayBuffer, target: HTMLElement, { options }: RenderContext): WordHtml => {
   const { reviewMode = 'all', externalLinkPolicy = 'block', externalResourcePolicy = 'block' } = options.docx ?? {}
   const review: ReviewOptions = { reviewMode, externalLinkPolicy, externalResourcePolicy }
   return {
