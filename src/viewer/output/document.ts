@@ -61,10 +61,23 @@ export const collectDocumentStyles = (page: Document) =>
     .filter(Boolean)
     .join('\n')
 
+/** Lets what scrolls on screen take all its room: paper would show what is seen of it now and nothing else. */
+const unroll = (source: HTMLElement, copy: HTMLElement) => {
+  const copies = copy.querySelectorAll<HTMLElement>('*')
+  for (const [index, element] of source.querySelectorAll('*').entries()) {
+    const { overflowX, overflowY, contentVisibility } = getComputedStyle(element) as CSSStyleDeclaration &
+      Record<string, string>
+    if (/auto|scroll/.test(overflowX + overflowY))
+      copies[index]!.style.cssText += ';overflow:visible;height:auto;max-height:none'
+    if (contentVisibility === 'auto') copies[index]!.style.setProperty('content-visibility', 'visible')
+  }
+}
+
 /** A copy of the drawn elements, for documents that don't say how they are copied. */
 const copyView = (source: HTMLElement) => {
   // Elements of another document load nothing while they are copied.
   const copy = source.ownerDocument.implementation.createHTMLDocument().importNode(source, true)
+  unroll(source, copy)
   for (const watermark of copy.querySelectorAll('.viewer-watermark')) watermark.remove()
   snapshotCanvases(source, copy)
   return copy.innerHTML

@@ -24,6 +24,8 @@ const otherPages = '.ofd-page,.drawing-svg,.cad-canvas-wrap,.dwg-preview-frame'
 export const exportStyle = `
 *,*::before,*::after{box-sizing:border-box}
 html,body{margin:0;min-height:100%;background:#f2f4f7;color:#172033;font-family:Aptos,"Segoe UI","PingFang SC","Microsoft YaHei",sans-serif;${exactColors}}
+/* The embedding page's own styles may come along, and its page rarely scrolls. */
+html,body{position:static!important;height:auto!important;max-height:none!important;overflow:visible!important}
 body{padding:24px}
 .viewer-export-shell{position:relative;min-height:calc(100vh - 48px);overflow:visible;background:#f2f4f7}
 ${content}{position:relative;z-index:1;contain:none;width:100%;min-height:100%;overflow:visible}

@@ -9,6 +9,7 @@ export const openDocumentStyle = `
 .odf-viewer { box-sizing: border-box; min-height: 100%; padding: 28px; overflow: auto; background: ${surface('#dfe5eb')}; }
 .odf-shell { max-width: 980px; margin: 0 auto; }
 .odf-page {
+  position: relative;
   box-sizing: border-box;
   min-height: 360px;
   margin: 0 auto 18px;

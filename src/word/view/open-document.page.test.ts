@@ -3,7 +3,11 @@ import { expect, test, vi } from 'vitest'
 import type { RenderContext } from '../../viewer'
 import { renderOpenDocument } from './open-document'
 
-const context = { options: { locale: 'en-US' }, registerThumbnailAdapter: vi.fn() } as unknown as RenderContext
+const context = {
+  options: { locale: 'en-US' },
+  registerExportAdapter: vi.fn(),
+  registerThumbnailAdapter: vi.fn(),
+} as unknown as RenderContext
 
 const show = async (type: string, body: string | undefined) => {
   const namespaces = 'xmlns:office="o" xmlns:text="t" xmlns:draw="d"'

@@ -5,6 +5,7 @@ import { type FileRenderHandler, isAbortError } from '../../viewer'
 import type { OdfBlocks, OdfFailure } from '../odf/read-blocks'
 import { readBatches } from './batches'
 import { createBreakOffNotice } from './break-off'
+import { createCopyAdapter } from './copies'
 import { openDocumentStyle } from './open-document-style'
 import { chooseWordWorker } from './word-worker'
 
@@ -62,12 +63,14 @@ export const renderOpenDocument: FileRenderHandler = async (buffer, target, type
   const release = () => {
     stop()
     context.signal?.removeEventListener('abort', stop)
+    context.registerExportAdapter(null)
     context.registerThumbnailAdapter(null)
     target.replaceChildren()
   }
   context.signal?.addEventListener('abort', stop)
   const showBreakOff = () => shell.append(createBreakOffNotice(target, context))
 
+  let whole = Promise.resolve()
   try {
     await new Promise<void>((resolve, reject) => {
       let isReadable = false
@@ -88,13 +91,18 @@ export const renderOpenDocument: FileRenderHandler = async (buffer, target, type
         reject(error)
         if (isReadable && !isAbortError(error)) showBreakOff()
       })
-      reading.then(finish, finish)
+      whole = reading.then(finish, finish)
     })
   } catch (error) {
     release()
     const key = failures[(error as Error).message as OdfFailure]
     throw key ? new Error(translate(context.options, key)) : error
   }
+  const looks = { pages: '.odf-page', parts: '.odf-part', frame: 'odf-frame' }
+  context.registerExportAdapter({
+    ...createCopyAdapter(async () => (await import('./sheet-export')).createSheetCopies(target, looks)),
+    beforeSnapshot: () => whole,
+  })
   context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.odf-page') ?? target })
   return { $el: target, unmount: release }
 }

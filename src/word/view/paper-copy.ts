@@ -35,7 +35,12 @@ export const removeAreas = (page: HTMLElement) => {
   for (const area of page.querySelectorAll(`:scope > .${areaClass}`)) area.remove()
 }
 
-const paperName = ({ width, height }: Paper) => `word-paper-${Math.round(width)}-${Math.round(height)}`
+const sizeOf = ({ width, height, scale = 1 }: Paper) => ({ width: width * scale, height: height * scale })
+
+const paperName = (paper: Paper) => {
+  const { width, height } = sizeOf(paper)
+  return `word-paper-${Math.round(width)}-${Math.round(height)}`
+}
 
 /**
  * The place on paper of what covers a sheet on screen. Where notes and foot stand at the end of the paper, away from the
@@ -68,7 +73,7 @@ export const putOnPaper = (measured: PaperPage, elements: HTMLElement[], first: 
     const isTall = bottom - top > paper.height + 1
     element.classList.add('word-sheet')
     element.style.cssText +=
-      `;page:${paperName(paper)};width:${cssPx(paper.width)}!important;min-height:${height}!important;` +
+      `;page:${paperName(paper)};zoom:${paper.scale ?? 1};width:${cssPx(paper.width)}!important;min-height:${height}!important;` +
       // What is higher than its paper goes on on the next one, wherever the browser breaks it.
       (isTall ? 'height:auto!important;overflow:visible!important' : `height:${height}!important`)
     element.append(...createCovers(element.ownerDocument, first + number, measured, number))
@@ -78,7 +83,7 @@ export const putOnPaper = (measured: PaperPage, elements: HTMLElement[], first: 
 
 /** Gives every sheet paper of its own size. */
 export const paperStyle = (pages: PaperPage[]) => {
-  const papers = new Map(pages.map(({ paper }) => [paperName(paper), paper]))
+  const papers = new Map(pages.map(({ paper }) => [paperName(paper), sizeOf(paper)]))
   const [first] = papers.values()
   if (!first) return ''
   const selector = '.viewer-export-content .word-sheet'

@@ -8,6 +8,8 @@ export interface Paper {
   /** Margins that stay free of text. */
   top: number
   bottom: number
+  /** How much larger it is than the page on screen at its real size; by default 1. */
+  scale?: number
 }
 
 /** What one sheet of paper takes of a page. Lengths are those of the page at its real size, from its upper edge. */

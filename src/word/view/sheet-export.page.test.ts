@@ -31,7 +31,7 @@ test.each(['text', 'html'] as const)('long %s goes on on the next sheet, line by
   expect(sheets.length).toBeGreaterThan(1)
   expect(areas).toHaveLength(sheets.length)
   const words = (root: Element) => root.textContent!.replace(/\s+/g, '')
-  expect(words(copy.querySelector('.zelvo-stage')!)).toBe(words(target.querySelector('.zelvo-stage')!))
+  expect(words(copy.querySelector('.word-sheets')!)).toBe(words(target.querySelector('.zelvo-stage')!))
   for (const [index, sheet] of sheets.entries()) {
     const root = sheet.querySelector<HTMLElement>('.zelvo-root')!
     expect(Math.abs(root.scrollHeight - 1123), `sheet ${index}`).toBeLessThan(4)

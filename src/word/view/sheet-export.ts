@@ -1,32 +1,47 @@
-// How documents leave the viewer that are shown as white A4 sheets.
+// How documents leave the viewer that are shown as sheets of one size: web pages, plain text, Word 97–2003 and OpenDocument.
 
 import { mapInTurns } from '../../viewer'
 import type { DocumentCopies } from './copies'
 import { findSheets, takeFrom } from './paper'
 import { coverSheets, type PaperPage, paperStyle, putOnPaper, removeAreas } from './paper-copy'
 
-const measurePage = (page: HTMLElement): PaperPage => {
-  const { paddingTop, paddingBottom } = getComputedStyle(page)
-  const [top, bottom] = [paddingTop, paddingBottom].map(space => Number.parseFloat(space) + page.clientTop) as [
-    number,
-    number,
-  ]
-  const paper = { width: 794, height: 1123, top, bottom }
-  page.dataset.zelvoWhole = ''
-  const sheets = findSheets(page, [page], paper)
-  const parts = sheets.length > 1 ? [...page.querySelectorAll<HTMLElement>('.zelvo-part')] : []
-  const heights = parts.map(part => part.offsetHeight)
-  delete page.dataset.zelvoWhole
-  // From now on, text keeps its place also while what stands before it is not laid out.
-  for (const [index, part] of parts.entries()) {
-    part.style.setProperty('contain-intrinsic-size', `1px ${heights[index]}px`)
-  }
-  return { page, paper, sheets, textEnd: Number.POSITIVE_INFINITY }
+const a4 = { width: 794, height: 1123 }
+
+interface SheetLooks {
+  /** Selects the pages, which grow with their text. */
+  pages: string
+  /** Selects the parts of a page that are laid out only when they come near. */
+  parts: string
+  /** Class of the element that each page stands in. */
+  frame: string
 }
 
-export const createSheetCopies = (target: HTMLElement): DocumentCopies => {
+export const createSheetCopies = (target: HTMLElement, { pages, parts, frame }: SheetLooks): DocumentCopies => {
   let onPaper: PaperPage[] = []
-  const measure = () => mapInTurns([...target.querySelectorAll<HTMLElement>('.zelvo-page > .zelvo-root')], measurePage)
+
+  const measurePage = (page: HTMLElement): PaperPage => {
+    const inner = [...page.querySelectorAll<HTMLElement>(parts)]
+    for (const element of [page, ...inner]) element.style.setProperty('content-visibility', 'visible')
+    const { paddingTop, paddingBottom } = getComputedStyle(page)
+    // A page that is as wide as the view keeps its lines on paper, and shrinks or grows as a whole.
+    const scale = a4.width / page.offsetWidth
+    const paper = {
+      width: page.offsetWidth,
+      height: a4.height / scale,
+      top: Number.parseFloat(paddingTop) + page.clientTop,
+      bottom: Number.parseFloat(paddingBottom) + page.clientTop,
+      scale,
+    }
+    const sheets = findSheets(page, [page], paper)
+    const heights = inner.map(({ offsetHeight }) => offsetHeight)
+    for (const element of [page, ...inner]) element.style.removeProperty('content-visibility')
+    // From now on, parts keep their place also while those before them are not laid out.
+    for (const [index, part] of inner.entries()) {
+      part.style.setProperty('contain-intrinsic-size', `1px ${heights[index]}px`)
+    }
+    return { page, paper, sheets, textEnd: Number.POSITIVE_INFINITY }
+  }
+  const measure = () => mapInTurns([...target.querySelectorAll<HTMLElement>(pages)], measurePage)
 
   const cutPage = (whole: HTMLElement, { sheets }: PaperPage) => {
     const cut: HTMLElement[] = []
@@ -38,7 +53,7 @@ export const createSheetCopies = (target: HTMLElement): DocumentCopies => {
     }
     return [whole, ...cut].map(content => {
       const sheet = content.ownerDocument.createElement('section')
-      sheet.className = 'zelvo-page'
+      sheet.className = frame
       sheet.append(content)
       return sheet
     })
@@ -54,20 +69,24 @@ export const createSheetCopies = (target: HTMLElement): DocumentCopies => {
       // Elements of another document load nothing while they are copied.
       const file = target.ownerDocument.implementation.createHTMLDocument()
       let sheets = 0
-      const pages = await mapInTurns(onPaper, measured => {
-        const copy = file.importNode(measured.page, true)
+      const markup = await mapInTurns(onPaper, measured => {
+        const { page, paper } = measured
+        const copy = file.importNode(page, true)
         removeAreas(copy)
         // The line around a sheet leaves its room behind, for the text has to break as it does on screen.
         copy.style.cssText +=
-          ';position:static;width:794px;min-height:1123px;margin:0 auto;border:1px solid transparent;box-shadow:none;' +
-          `transform:none;padding:${getComputedStyle(measured.page).padding}`
-        if (mode === 'export') return `<section class="zelvo-page">${copy.outerHTML}</section>`
+          `;position:static;width:${paper.width}px;min-height:${paper.height}px;margin:0 auto;transform:none;` +
+          `content-visibility:visible;border:${page.clientTop}px solid transparent;box-shadow:none;padding:${getComputedStyle(page).padding}`
+        for (const part of copy.querySelectorAll<HTMLElement>(parts)) {
+          part.style.setProperty('content-visibility', 'visible')
+        }
+        if (mode === 'export') return `<section class="${frame}">${copy.outerHTML}</section>`
         sheets += measured.sheets.length
         return putOnPaper(measured, cutPage(copy, measured), sheets - measured.sheets.length)
       })
-      const styles = target.querySelector('style[data-zelvo]')!.outerHTML
-      const breakOff = target.querySelector('.zelvo-stage > [role="alert"]')?.outerHTML ?? ''
-      return `${styles}<div class="zelvo-stage">${pages.join('')}</div>${breakOff}`
+      const styles = [...target.querySelectorAll('style')].map(style => style.outerHTML).join('')
+      const breakOff = target.querySelector('[role="alert"]')?.outerHTML ?? ''
+      return `${styles}<div class="word-sheets">${markup.join('')}</div>${breakOff}`
     },
     printStyle: () => paperStyle(onPaper),
   }

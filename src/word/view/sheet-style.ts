@@ -106,5 +106,4 @@ ${inDarkTheme(theme => `${theme} .zelvo-zoom-viewer { background: ${surface('#11
 }
 /* The same goes for what long ones hold. The margins keep what stands out from being cut off. */
 .zelvo-zoom-viewer .zelvo-part { margin: 0 -48px; padding: 0 48px; content-visibility: auto; }
-.zelvo-zoom-viewer [data-zelvo-whole], .zelvo-zoom-viewer [data-zelvo-whole] .zelvo-part { content-visibility: visible; }
 `

@@ -9,6 +9,9 @@ import { attachPageScaler } from './page-scaler'
 import { sheetZoomStyle, stageStyle } from './sheet-style'
 import { createSheets } from './sheets'
 
+/** Where copies find the pages. */
+const looks = { pages: '.zelvo-page > .zelvo-root', parts: '.zelvo-part', frame: 'zelvo-page' }
+
 const a4 = { width: 794, height: 1123 }
 
 /** A document as markup, and the styles that belong to it. */
@@ -121,7 +124,7 @@ export const mountWordDocument = async (
   // What is missing at the end of a damaged document is missing in its copies too.
   const end = whole.catch(() => {})
   context.registerExportAdapter({
-    ...createCopyAdapter(async () => (await import('./sheet-export')).createSheetCopies(target)),
+    ...createCopyAdapter(async () => (await import('./sheet-export')).createSheetCopies(target, looks)),
     beforeSnapshot: () => end,
   })
   context.registerThumbnailAdapter({ getTarget: () => target.querySelector('.zelvo-page') ?? target })
