@@ -38,7 +38,6 @@ const dingbat = (code: number) => {
  */
 const commonForms: Readonly<Record<string, string>> = {
   '⚫': '●',
-  '⬤': '●',
   '◼': '■',
   '◾': '▪',
   '⬛': '■',
