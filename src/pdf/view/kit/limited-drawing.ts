@@ -1,7 +1,8 @@
 // The kit draws on the page's thread, in turns of some milliseconds. A single operator may stand for millions of others,
 // though: patterns and glyphs are drawings themselves, and may hold further ones. What takes too long is left out.
 
-import type { PDFPageProxy } from './kit'
+import { createTimeLimit } from '../../../viewer'
+import { OPS, type PDFPageProxy } from './kit'
 
 /** What one operator may take, in milliseconds, if it repeats itself. A large picture takes its time on an old phone. */
 const longestOperator = 1000
@@ -10,11 +11,15 @@ const mostRepeats = 1000
 /** What a page may take to draw, in milliseconds of work. Then it stays as it is. */
 const longestDrawing = 40_000
 
+/** How long the worker may be silent about a page, in seconds. */
+export const longestSilence = 30
+
 /** A drawing that runs, as far as the kit lets it be seen. */
 interface KitDrawing {
   operatorList: { fnArray: number[]; argsArray: unknown[]; lastChunk: boolean }
   /** The next operator to draw. */
   operatorListIdx: number
+  cancelled: boolean
   gfx: {
     ctx: CanvasRenderingContext2D
     canvasFactory: CanvasFactory
@@ -82,9 +87,17 @@ const watchFactory = (factory: CanvasFactory) => {
   }
 }
 
-const limitDrawing = (drawing: KitDrawing, onCut: () => void) => {
+interface DrawingWatch {
+  /** Something was left out. */
+  onCut(): void
+  /** A picture or font that the drawing waits for doesn't come from the worker. */
+  onSilence(): void
+}
+
+const limitDrawing = (drawing: KitDrawing, { onCut, onSilence }: DrawingWatch) => {
   const drawTurn = drawing._nextBound
   let spent = 0
+  let silence: ReturnType<typeof createTimeLimit> | undefined
   /** The operator that is being drawn, and the states that were saved before it. */
   let current = { index: 0, context: undefined as CanvasRenderingContext2D | undefined, kitStates: 0, states: 0 }
 
@@ -116,7 +129,9 @@ const limitDrawing = (drawing: KitDrawing, onCut: () => void) => {
       return false
     },
   }
+  const isWaiting = () => drawing.operatorList.fnArray[drawing.operatorListIdx] === OPS.dependency
   drawing._nextBound = async () => {
+    silence?.end()
     watchFactory(drawing.gfx.canvasFactory)
     if (spent > longestDrawing) {
       endHere()
@@ -129,6 +144,7 @@ const limitDrawing = (drawing: KitDrawing, onCut: () => void) => {
     spent += performance.now() - start
     try {
       await turn
+      if (isWaiting()) silence = createTimeLimit(() => drawing.cancelled || onSilence(), longestSilence)
     } catch (error) {
       if (!(error instanceof TooLongError)) throw error
       leaveOut()
@@ -140,8 +156,8 @@ const limitDrawing = (drawing: KitDrawing, onCut: () => void) => {
 
 const limitedPages = new WeakSet<PDFPageProxy>()
 
-/** Keeps every drawing of a page within its limits. Calls back when something was left out. */
-export const limitPageDrawing = (page: PDFPageProxy, onCut: () => void) => {
+/** Keeps every drawing of a page within its limits. */
+export const limitPageDrawing = (page: PDFPageProxy, watch: DrawingWatch) => {
   if (limitedPages.has(page)) return
   limitedPages.add(page)
   const render = page.render.bind(page)
@@ -152,7 +168,7 @@ export const limitPageDrawing = (page: PDFPageProxy, onCut: () => void) => {
       for (const drawing of renderTasks) {
         if (limited.has(drawing) || !drawing._nextBound) continue
         limited.add(drawing)
-        limitDrawing(drawing, onCut)
+        limitDrawing(drawing, watch)
       }
     }
     return task

@@ -3,7 +3,7 @@
 
 import { createTimeLimit } from '../../../viewer'
 import type { PDFDocumentProxy } from './kit'
-import { limitPageDrawing } from './limited-drawing'
+import { limitPageDrawing, longestSilence } from './limited-drawing'
 
 /** Pages that a view can hold; each has its element from the beginning. */
 const mostPages = 10_000
@@ -13,9 +13,6 @@ const mostOperators = 500_000
 
 /** Pieces of text of one page. Each becomes an element that the web view has to lay out. */
 const mostTexts = 20_000
-
-/** How long the worker may be silent about a page, in seconds. */
-const longestSilence = 30
 
 /** Copies of one tile that may overlap, in each direction. Steps far below a pixel would ask for billions. */
 const mostOverlaps = 30
@@ -115,6 +112,8 @@ const limits = new Map<string, Omit<StreamLimit<never>, 'onSilence'>>([
   ['GetTextContent', text],
 ])
 
+const requestOf = (action: string, pageIndex: number) => `${action} ${pageIndex}`
+
 interface KitDocument {
   _transport: {
     messageHandler: {
@@ -140,12 +139,19 @@ export interface PageWatch {
 export const limitPages = (document: PDFDocumentProxy, { lost, onCut, onLost }: PageWatch) => {
   const pages = document.numPages
   Object.defineProperty(document, 'numPages', { value: Math.min(pages, mostPages) })
+  const lose = (request: string) => {
+    lost.add(request)
+    onLost()
+  }
   const getPage = document.getPage.bind(document)
   document.getPage = async number => {
     const page = await getPage(number)
     const info = (page as unknown as KitPage)._pageInfo
     info.view = limitArea(info.view)
-    limitPageDrawing(page, () => onCut(number))
+    limitPageDrawing(page, {
+      onCut: () => onCut(number),
+      onSilence: () => lose(requestOf('GetOperatorList', number - 1)),
+    })
     return page
   }
   const { messageHandler } = (document as unknown as KitDocument)._transport
@@ -153,7 +159,7 @@ export const limitPages = (document: PDFDocumentProxy, { lost, onCut, onLost }: 
   messageHandler.sendWithStream = (action, data, ...more) => {
     const limit = limits.get(action)
     if (!limit) return send(action, data, ...more)
-    const request = `${action} ${data.pageIndex}`
+    const request = requestOf(action, data.pageIndex)
     if (lost.has(request)) return new ReadableStream({ start: limit.cut })
     return limitStream(send(action, data, ...more), {
       ...limit,
@@ -161,10 +167,7 @@ export const limitPages = (document: PDFDocumentProxy, { lost, onCut, onLost }: 
         limit.cut(controller)
         if (limit === drawing) onCut(data.pageIndex + 1)
       },
-      onSilence() {
-        lost.add(request)
-        onLost()
-      },
+      onSilence: () => lose(request),
     })
   }
   return pages - document.numPages
