@@ -74,11 +74,12 @@ const fallbacks: readonly (readonly [names: RegExp, fallbacks: readonly string[]
   [/^(?:微软雅黑|microsoft yahei)$/, ['"Microsoft YaHei"', '"PingFang SC"', ...sans]],
 ]
 
-const fontFallbackList = (typeface: string) => {
-  const name = cssFontFamilyName(typeface)
-  if (!name) return []
-  return [name, ...(fallbacks.find(([names]) => names.test(typeface.toLowerCase()))?.[1] ?? [])]
-}
+/** Some programs write several fonts as one typeface. */
+const fontFallbackList = (typeface: string) =>
+  typeface.split(';').flatMap(part => {
+    const name = cssFontFamilyName(part)
+    return name ? [name, ...(fallbacks.find(([names]) => names.test(part.trim().toLowerCase()))?.[1] ?? [])] : []
+  })
 
 /** What a web view without any of the named fonts falls back to. */
 const genericFamily = (typeface: string) => {

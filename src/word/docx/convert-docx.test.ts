@@ -345,6 +345,11 @@ test('embedded fonts are readable again', () => {
   expect([...new Uint8Array(first!.fonts[0]!.data)]).toEqual(Array.from({ length: 40 }, (_, index) => index))
 })
 
+test('several fonts written as one name are looked for one by one', () => {
+  const { css } = convert(docxOf(paragraph('a', '', '<w:rFonts w:ascii="Arial;Sample"/>')))
+  expect(css).toMatch(/font-family:"Arial",.*"Sample".*sans-serif/)
+})
+
 test('names in a document can’t write styles of their own', () => {
   const font = '<w:rFonts w:ascii="a&quot;;}*{background:url(//a.example)}"/>'
   const color = '<w:color w:val="red;background:url(//a.example)"/>'

@@ -95,10 +95,12 @@ const quoted = (name: string) => `"${name.replace(/["'\\<>{};\0-\x1f]/g, '').tri
  */
 export const createFontStacks = (familyInTable: (name: string) => string | undefined) => {
   const known = new Map<string, string>()
-  return (names: readonly string[]) => {
-    const key = names.join()
+  return (given: readonly string[]) => {
+    const key = given.join()
     const written = known.get(key)
     if (written) return written
+    // Some programs write several fonts as one name.
+    const names = given.flatMap(name => name.split(';')).filter(name => name.trim())
     const families = names.map(name => factsOf(name)?.[1] ?? generic[familyInTable(name) ?? ''])
     const family = families.find(Boolean) ?? 'serif'
     const [first = ''] = names

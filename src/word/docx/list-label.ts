@@ -53,6 +53,7 @@ export const takeLabel = (format: ParagraphFormat, mark: RunFormat, story: Story
   if (level.suffix === 'space') return [label([placed, ' '])]
   const room = roomFor(format, tabInterval)
   // After a label that may be too long for its room, the text begins at the next stop, like that after any tab.
-  if (!shift && text.length * size * 0.5 > room) return [label([placed]), { node: '\t', format: look }]
+  if (!shift && text.length * (size * 0.5 + (own.spacing ?? 0)) > room)
+    return [label([placed]), { node: '\t', format: look }]
   return [label([placed, '\t'], { class: `docx-label ${rules.classFor(`min-width:${px(room)};`)}` })]
 }

@@ -65,7 +65,10 @@ const textElement = ({ paper, columns, verticalAlign }: Section, isFirst: boolea
     count > 1 ? `column-count:${count};column-gap:${px(gap)};${hasLine ? 'column-rule:1px solid;' : ''}` : '',
     verticalAlign === 'center' ? 'margin-top:auto;margin-bottom:auto;' : '',
     verticalAlign === 'bottom' ? 'margin-top:auto;' : '',
-    isFirst ? '' : `content-visibility:auto;contain-intrinsic-size:${px(paper.width)} ${px(textSize(paper).height)};`,
+    // What hangs over the edge of such a sheet, as drawings do, would be cut off.
+    isFirst
+      ? ''
+      : `content-visibility:auto;overflow-clip-margin:96px;contain-intrinsic-size:${px(paper.width)} ${px(textSize(paper).height)};`,
   ]
   const name = rules.classFor(css.join(''))
   return { tag: 'article', attributes: { class: isFirst ? name : `docx-next-sheet ${name}` } }

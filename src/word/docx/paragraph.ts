@@ -129,7 +129,7 @@ const buildParagraph = (inlines: Inline[], look: PieceLook, story: Story): PageE
     after,
     size: sizeOf(base),
     largestSize: inlines.reduce((most, { format: own }) => Math.max(most, sizeOf(own)), sizeOf(base)),
-    fontHeight: lineHeightOf(base.fonts?.ascii ?? base.fonts?.eastAsia),
+    fontHeight: lineHeightOf((base.fonts?.ascii ?? base.fonts?.eastAsia)?.split(';')[0]),
     grid,
     isRest,
     addsSpaces: context.addsSpaces,
