@@ -1,6 +1,7 @@
 // Shows one presentation in an element: owns its worker, the slides that arrive, their fit and zoom, and all that has to
 // be released again.
 
+import { createTimeLimit } from '../../viewer'
 import { createPptxDiagnosticError, type PptxDiagnosticError } from '../diagnostic-error'
 import type { EngineOptions, PptxReply, PptxRequest } from '../protocol'
 import { renumberBullets } from './autonumber'
@@ -182,8 +183,13 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     }
   }
 
+  /** A worker that is lost in one slide never comes back to the next. */
+  const silence = createTimeLimit(() =>
+    fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'worker-runtime', 'The worker takes too long.')),
+  )
   const finish = (state: 'ready' | 'error') => {
     finished = true
+    silence.end()
     content.dataset.renderState = state
     content.removeAttribute('aria-busy')
     worker?.terminate()
@@ -210,7 +216,9 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     try {
       worker = settings.createWorker()
       worker.onmessage = ({ data }: MessageEvent<PptxReply>) => {
-        if (!finished) receive(data)
+        if (finished) return
+        silence.restart()
+        receive(data)
       }
       worker.onerror = event => {
         event.preventDefault?.()
@@ -263,6 +271,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     },
     destroy() {
       finished = true
+      silence.end()
       worker?.terminate()
       observer.disconnect()
       view.cancelAnimationFrame(frame)

@@ -1,5 +1,5 @@
 // The view's side of the talk with the parser: every question gets its own answer or failure.
-import { createWorkerBridge, type WorkerLike } from '../../viewer'
+import { createTimeLimit, createWorkerBridge, type WorkerLike } from '../../viewer'
 import type {
   PageReplyPayload,
   PageRequest,
@@ -29,7 +29,6 @@ export class ParserError extends Error {
 }
 
 export const createWorkbookClient = (createTransport: () => WorkerLike) => {
-  const bridge = createWorkerBridge(createTransport, { logErrors: false })
   const pages = new Map<number, Pending>()
   const searches = new Map<unknown, Pending>()
   let opening: Pending | undefined
@@ -51,33 +50,64 @@ export const createWorkbookClient = (createTransport: () => WorkerLike) => {
     searches.clear()
   }
 
-  bridge.onWorkerEvent<{ sheets: SheetListEntry[] }>('sheets', ({ sheets }) => opening?.resolve(sheets as never))
-  bridge.onWorkerEvent<PageReplyPayload>('parseSheet', ({ sessionId, sheetData }) =>
-    take(pages, sessionId)?.resolve(sheetData as never),
-  )
-  bridge.onWorkerEvent<SearchReplyPayload>('searchWorkbook', ({ requestId, matches, error }) => {
-    const pending = take(searches, requestId)
-    if (error === undefined) pending?.resolve(matches as never)
-    else pending?.reject(new ParserError(error))
-  })
-  bridge.onWorkerEvent<ParseErrorPayload>('parseError', ({ message, reason, sessionId }) => {
-    const pending = sessionId === undefined ? opening : take(pages, sessionId)
-    pending?.reject(new ParserError(message, reason))
-  })
-  bridge.onWorkerError(({ message }) => rejectAll(new Error(message || 'The spreadsheet worker failed.')))
+  const connect = () => {
+    const made = createWorkerBridge(createTransport, { logErrors: false })
+    made.onWorkerEvent<{ sheets: SheetListEntry[] }>('sheets', ({ sheets }) => opening?.resolve(sheets as never))
+    made.onWorkerEvent<PageReplyPayload>('parseSheet', ({ sessionId, sheetData }) =>
+      take(pages, sessionId)?.resolve(sheetData as never),
+    )
+    made.onWorkerEvent<SearchReplyPayload>('searchWorkbook', ({ requestId, matches, error }) => {
+      const pending = take(searches, requestId)
+      if (error === undefined) pending?.resolve(matches as never)
+      else pending?.reject(new ParserError(error))
+    })
+    made.onWorkerEvent<ParseErrorPayload>('parseError', ({ message, reason, sessionId }) => {
+      const pending = sessionId === undefined ? opening : take(pages, sessionId)
+      pending?.reject(new ParserError(message, reason))
+    })
+    made.onWorkerError(({ message }) => rejectAll(new Error(message || 'The spreadsheet worker failed.')))
+    return made
+  }
+  let bridge = connect()
+
+  const open = (request: WorkbookRequest) =>
+    new Promise<SheetListEntry[]>((resolve, reject) => {
+      opening = { resolve, reject }
+      bridge.emit('parseWorkbook', request)
+    })
+  /** The workbook, in a parser that may have to read it anew. */
+  let opened: Promise<unknown> = Promise.resolve()
+  let reopen = () => {}
+  /** A parser that is lost in one sheet goes, and another one reads the workbook for the others. */
+  const replaceParser = () => {
+    rejectAll(new Error('The sheet takes too long to read.'))
+    bridge.destroy()
+    bridge = connect()
+    reopen()
+  }
 
   return {
-    open: (request: WorkbookRequest) =>
-      new Promise<SheetListEntry[]>((resolve, reject) => {
-        opening = { resolve, reject }
-        bridge.emit('parseWorkbook', request)
-      }),
-    readPage: (request: Omit<PageRequest, 'sessionId'>) =>
-      new Promise<SheetPage>((resolve, reject) => {
-        const sessionId = ++lastId
-        pages.set(sessionId, { resolve, reject })
-        bridge.emit('parseSheet', { ...request, sessionId })
-      }),
+    open(request: WorkbookRequest) {
+      reopen = () => {
+        opened = open(request)
+        opened.catch(() => {}) // Whoever asks for a page hears of it.
+      }
+      return open(request)
+    },
+    async readPage(request: Omit<PageRequest, 'sessionId'>) {
+      await opened
+      // The end of a large sheet may take its time: it is read while others have their turns.
+      const limit = request.whole ? undefined : createTimeLimit(replaceParser)
+      try {
+        return await new Promise<SheetPage>((resolve, reject) => {
+          const sessionId = ++lastId
+          pages.set(sessionId, { resolve, reject })
+          bridge.emit('parseSheet', { ...request, sessionId })
+        })
+      } finally {
+        limit?.end()
+      }
+    },
     search: (request: Omit<SearchRequest, 'requestId'>) =>
       new Promise<WorkbookSearchMatch[]>((resolve, reject) => {
         const requestId = ++lastId
