@@ -3,7 +3,7 @@ import type { PptAsset } from '../model/types'
 import { createPictureParts } from './picture-parts'
 
 /** A picture of noise, which can't be packed well, red in its middle. */
-const makePhoto = async (side: number): Promise<PptAsset> => {
+const makePhoto = async (side: number, mimeType: string): Promise<PptAsset> => {
   const canvas = new OffscreenCanvas(side, side)
   const context = canvas.getContext('2d')!
   const noise = context.createImageData(side, side)
@@ -15,8 +15,8 @@ const makePhoto = async (side: number): Promise<PptAsset> => {
   context.putImageData(noise, 0, 0)
   context.fillStyle = '#f00'
   context.fillRect(side / 4, side / 4, side / 2, side / 2)
-  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/png' })).arrayBuffer())
-  return { id: `image-${side}`, mimeType: 'image/png', bytes, sourceOffset: 0 }
+  const bytes = new Uint8Array(await (await canvas.convertToBlob({ type: mimeType, quality: 1 })).arrayBuffer())
+  return { id: `image-${side}-${mimeType.slice(6)}`, mimeType, bytes, width: side, height: side, sourceOffset: 0 }
 }
 
 test('a picture travels within the slide, with no more pixels than slides show', async () => {
@@ -33,7 +33,9 @@ test('a picture travels within the slide, with no more pixels than slides show',
     expect([red > 240, green < 20]).toEqual([true, true])
     return image.width
   }
-  expect([await sizeOf(await makePhoto(100)), await sizeOf(await makePhoto(1000))]).toEqual([100, 600])
+  for (const type of ['image/png', 'image/jpeg']) {
+    expect([await sizeOf(await makePhoto(100, type)), await sizeOf(await makePhoto(1000, type))]).toEqual([100, 600])
+  }
   const sound: PptAsset = { id: 'sound-1', mimeType: 'audio/wav', bytes: new Uint8Array(9), sourceOffset: 0 }
   expect(pictures.placeholderOf(sound)).toBeUndefined()
 })

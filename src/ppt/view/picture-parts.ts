@@ -4,24 +4,22 @@
 
 import { bytesToBase64 } from '../../codecs/text/base64'
 import type { PptAsset, PptSize } from '../model/types'
-import { loadPicture } from './slide-picture'
 
 /** Bytes of a picture that need no relief. */
 const light = 256 * 1024
-const quality = 0.92
+const quality = 0.9
 
 const toBlob = ({ bytes, mimeType }: PptAsset) => new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mimeType })
 
-/** Pixels of a picture, decoded off the page's thread where that can be. */
-const readPixels = async (picture: Blob, page: Document) => {
-  if (picture.type !== 'image/svg+xml') return createImageBitmap(picture)
-  const image = await loadPicture(picture, page)
-  return Object.assign(image, { width: image.naturalWidth, height: image.naturalHeight })
+/** Whether a picture gets lighter with no more pixels than `longestSide`. */
+const isHeavy = ({ bytes, mimeType, width = 0, height = 0 }: PptAsset, longestSide: number) => {
+  if (bytes.length <= light) return false
+  return mimeType === 'image/png' ? Math.max(width, height) > longestSide : /jpeg|bmp/.test(mimeType)
 }
 
-/** The picture with no more pixels than `longestSide`, if that is lighter. */
+/** The picture with no more pixels than `longestSide`, if that is lighter. It is decoded off the page's thread. */
 const lighten = async (picture: Blob, longestSide: number, page: Document) => {
-  const pixels = await readPixels(picture, page)
+  const pixels = await createImageBitmap(picture)
   const scale = Math.min(1, longestSide / Math.max(pixels.width, pixels.height))
   const canvas = page.createElement('canvas')
   canvas.width = Math.ceil(pixels.width * scale)
@@ -29,9 +27,10 @@ const lighten = async (picture: Blob, longestSide: number, page: Document) => {
   const context = canvas.getContext('2d')!
   context.imageSmoothingQuality = 'high'
   context.drawImage(pixels, 0, 0, canvas.width, canvas.height)
-  if ('close' in pixels) pixels.close()
-  // This format is small for photographs, keeps what is transparent, and is written off the page's thread.
-  const lighter = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/webp', quality))
+  pixels.close()
+  // Drawings and letters keep their sharp edges.
+  const type = picture.type === 'image/jpeg' ? picture.type : 'image/png'
+  const lighter = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
   canvas.width = canvas.height = 1
   return lighter && lighter.size < picture.size ? lighter : picture
 }
@@ -42,12 +41,11 @@ export const createPictureParts = ({ width, height }: PptSize, page: Document | 
   const parts = new Map<string, Promise<Blob>>()
 
   const makePart = async (asset: PptAsset) => {
-    let picture = toBlob(asset)
-    if (page && picture.size > light) {
-      // One that can't be read stays as it is, and the slide shows without it.
-      picture = await lighten(picture, 2 * Math.max(width, height), page).catch(() => picture)
-    }
-    const bytes = picture.size === asset.bytes.length ? asset.bytes : await picture.arrayBuffer()
+    const longestSide = 2 * Math.max(width, height)
+    const own = toBlob(asset)
+    // One that can't be read stays as it is, and the slide shows without it.
+    const picture = page && isHeavy(asset, longestSide) ? await lighten(own, longestSide, page).catch(() => own) : own
+    const bytes = picture === own ? asset.bytes : await picture.arrayBuffer()
     return new Blob([`data:${picture.type};base64,`, bytesToBase64(bytes)])
   }
   const partOf = (id: string) => {

@@ -68,7 +68,7 @@ export const measurePicture = (
   return { slideIndex: index, width, height, logicalWidth, logicalHeight, scale, pixelRatio, source: 'svg' }
 }
 
-export const loadPicture = async (picture: Blob, page: Document) => {
+const loadPicture = async (picture: Blob, page: Document) => {
   const url = URL.createObjectURL(picture)
   const image = page.createElement('img')
   try {
