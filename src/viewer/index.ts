@@ -15,9 +15,8 @@ export {
   toolbarPosition,
   zoomButtonAvailability,
 } from './operations'
-export { snapshotCanvases } from './output/canvas-snapshot'
 export type { ExportHtmlRequest, PrintRequest } from './output/document-output'
-export { applyPrintPageSize, cssPx, measurePrintPage, type PageSize, printPageCss } from './output/print-page'
+export { cssPx, printPageCss } from './output/print-page'
 export { dragToScroll, overrideStyle } from './place/drag-to-scroll'
 export { findScrollContainer, findScrollerAround } from './place/scroll-container'
 export {

@@ -92,22 +92,29 @@ test('an exported file is named after its document', async () => {
 })
 
 test('what the reader covers is covered on paper, and a document that goes closes the designer', async () => {
-  const page = () => document.querySelector('p')!
+  const find = <Found extends HTMLElement>(selector: string) =>
+    vi.waitFor(() => {
+      const found = content.firstElementChild!.shadowRoot!.querySelector<Found>(selector)
+      expect(found).not.toBeNull()
+      return found!
+    })
   const adapter: ExportAdapter = {
-    getPrintMaskPages: () => [page()],
+    getPrintMaskPages: async () => [await find('p')],
     toHtml: () => '<section data-viewer-print-page-index="0">text</section>',
   }
-  const { viewer, content } = await setUp({ styleIsolation: 'none' }, adapter)
+  // The document and its styles stand apart from the page, and the designer with them.
+  const { viewer, content } = await setUp({ styleIsolation: 'shadow' }, adapter)
   const region = { left: 1, top: 2, width: 3, height: 4, pageIndex: 0 }
   const printed = viewer.printWithMask({ mask: { regions: [region] } })
-  await vi.waitFor(() => expect(content.querySelector('.primary')).not.toBeNull())
-  content.querySelector<HTMLElement>('.primary')!.click()
+  const confirm = await find('.primary')
+  expect((await find('.qv-print-mask-block')).parentElement!.parentElement).toBe(await find('p'))
+  confirm.click()
   await printed
   const covers = opened[0]!.document.querySelectorAll('section > .viewer-export-print-mask--page > div')
   expect(covers).toHaveLength(1)
 
   const left = viewer.printWithMask()
-  await vi.waitFor(() => expect(content.querySelector('.primary')).not.toBeNull())
+  await find('.primary')
   await viewer.unload()
   await left
   expect(opened).toHaveLength(1)

@@ -1,6 +1,6 @@
 // Sizes of printed pages, in CSS pixels, and the styles that make paper follow them.
 
-export interface PageSize {
+interface PageSize {
   width: number
   height: number
 }
@@ -14,51 +14,6 @@ const roundCssPx = (value: number) => (Number.isFinite(value) && value > 0 ? rou
 export const cssPx = (value: number) => `${roundCssPx(value)}px`
 
 const cssInches = (value: number) => `${rounded(roundCssPx(value) / 96, 4)}in`
-
-const parseCssPx = (text: string | undefined) => {
-  const value = Number.parseFloat(text ?? '')
-  return Number.isFinite(value) && value > 0 ? value : 0
-}
-
-/** The size of a page element with padding and borders, as laid out, whatever zoom transforms it carries. */
-export const measurePrintPage = (element: HTMLElement, fallback?: PageSize): PageSize => {
-  const style = element.ownerDocument.defaultView?.getComputedStyle(element)
-  const sum = (...lengths: (string | undefined)[]) =>
-    style && style.boxSizing !== 'border-box' ? lengths.reduce((total, length) => total + parseCssPx(length), 0) : 0
-  const width = parseCssPx(style?.width)
-  const height = parseCssPx(style?.height) || parseCssPx(style?.minHeight)
-  const besides = sum(style?.paddingLeft, style?.paddingRight, style?.borderLeftWidth, style?.borderRightWidth)
-  const above = sum(style?.paddingTop, style?.paddingBottom, style?.borderTopWidth, style?.borderBottomWidth)
-  return {
-    width: roundCssPx(
-      (width && width + besides) || element.offsetWidth || fallback?.width || element.getBoundingClientRect().width,
-    ),
-    height: roundCssPx(
-      (height && height + above) || element.offsetHeight || fallback?.height || element.getBoundingClientRect().height,
-    ),
-  }
-}
-
-/** Makes an element a printed page of a size; with height mode "min" it grows with its content. */
-export const applyPrintPageSize = (
-  element: HTMLElement,
-  size: PageSize,
-  { heightMode = 'fixed' }: { heightMode?: HeightMode } = {},
-) => {
-  const width = cssPx(size.width)
-  const height = cssPx(size.height)
-  const fixed = heightMode === 'fixed'
-  element.classList.add('viewer-print-page')
-  element.style.setProperty('--viewer-print-page-width', width)
-  element.style.setProperty('--viewer-print-page-height', height)
-  Object.assign(element.style, {
-    width,
-    maxWidth: 'none',
-    minHeight: height,
-    height: fixed ? height : 'auto',
-    overflow: fixed ? 'hidden' : 'visible',
-  })
-}
 
 interface PrintPageRequest extends PageSize {
   /** One selector, not a list: the pages inside the exported document. */

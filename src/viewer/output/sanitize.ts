@@ -1,7 +1,7 @@
 // Cleans whole documents on their way out of the viewer, without blocking the page over a long one.
 
 import { documentSanitizerPolicy } from '../sanitizer/sanitize'
-import { mapInTurns } from '../surface/paint'
+import { giveTurn, mapInTurns } from '../surface/paint'
 import { createExportSanitizer } from './export-sanitizer'
 import { blobOfDataUrl } from './picture-data'
 
@@ -69,6 +69,7 @@ const cleanDocument = async (markup: string, page: Document, createUrl: CreateUr
   if (!sanitizer || !view) return undefined
   const policy = documentSanitizerPolicy(view) as { createHTML(text: string): string } | undefined
   const parsed = new view.DOMParser().parseFromString(policy?.createHTML(markup) ?? markup, 'text/html')
+  await giveTurn()
 
   // The sanitizer takes drawings out of pictures when it sees their data, but there they are harmless.
   for (const image of parsed.querySelectorAll<HTMLImageElement>('img[src^="data:image/svg+xml" i]')) {
