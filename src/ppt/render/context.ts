@@ -1,6 +1,6 @@
 // What the drawing of one slide shares: its options, definitions, ids, warnings and colours.
 
-import type { Diagnostic, PptAsset, PptPresentation, PptSize, PptSlide } from '../model/types'
+import type { Diagnostic, PptAsset, PptPresentation, PptShape, PptSize, PptSlide } from '../model/types'
 import type { TextMeasurer } from './measure'
 import { color, schemeColor } from './safe'
 
@@ -42,7 +42,12 @@ export interface SlideRenderContext {
   pictures: Map<string, { id: string; x: number; y: number; width: number; height: number }>
   warnings: Diagnostic[]
   animationTargets: Set<number>
+  /** How much more the slide may hold, as `takeRoom` counts it. */
+  room: number
 }
+
+/** The fullest slides that people make take a tenth of it. More would hold the page's thread for seconds. */
+const mostOnSlide = 20_000
 
 /** What gradients, shadows, WordArt and extrusions need to know. */
 export interface EffectContext {
@@ -78,7 +83,16 @@ export const createRenderContext = (
     pictures: new Map(),
     warnings: [],
     animationTargets: new Set(slide.timeline?.effects.map(({ targetShapeId }) => targetShapeId)),
+    room: mostOnSlide,
   }
+}
+
+/** Whether a shape still has room on its slide. Text takes longer to draw than what is around it. */
+export const takeRoom = (context: SlideRenderContext, { text }: PptShape) => {
+  if (context.room < 0) return false
+  context.room -= text ? 8 + text.sourceText.length / 50 : 1
+  if (context.room < 0) warn(context, 'RENDER_LIMIT', 'The slide holds more than can be drawn')
+  return context.room >= 0
 }
 
 export const nextId = (context: SlideRenderContext) => `${context.prefix}-${++context.seq}`

@@ -57,6 +57,13 @@ test('only a slide that isn’t there or has no size is refused', () => {
   expect(() => renderSlide(model, 1)).toThrow('Slide size must be finite and positive')
 })
 
+test('of a slide that holds more than can be drawn the shapes at the back are left', () => {
+  const { shapes, codes } = drawShapes(Array.from({ length: 30_000 }, (_, index) => shape(index + 1)))
+  expect(shapes[0]).toBe('1')
+  expect(shapes.length).toBeLessThan(30_000)
+  expect(codes).toEqual(['RENDER_LIMIT'])
+})
+
 test('no two slides share an id', () => {
   const line = { color: '#000000', width: 1, opacity: 1, endArrow: 'open' as const }
   const ids = () =>

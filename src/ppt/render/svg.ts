@@ -3,7 +3,14 @@
 
 import { PptError } from '../../codecs/binary/errors'
 import type { Diagnostic, PptPresentation, PptShape, PptSlide, PptTextFrame, PptTransition } from '../model/types'
-import { createRenderContext, effectContext, type SlideRenderContext, type SlideRenderOptions, warn } from './context'
+import {
+  createRenderContext,
+  effectContext,
+  type SlideRenderContext,
+  type SlideRenderOptions,
+  takeRoom,
+  warn,
+} from './context'
 import { renderShadow } from './effects'
 import { headerFooterVisible, isHeaderFooter, resolveTextFields } from './fields'
 import { mapPathToBounds, presetGeometry } from './geometry'
@@ -236,7 +243,7 @@ const deepestGroup = 64
 
 const renderShape = (original: PptShape, context: SlideRenderContext, depth = 0, around = onSlide): string => {
   if (original.hidden || depth > deepestGroup) return ''
-  if (!headerFooterVisible(original.placeholder?.type, context.slide)) return ''
+  if (!headerFooterVisible(original.placeholder?.type, context.slide) || !takeRoom(context, original)) return ''
   const parent = around.linear
   let shape = withCorners(original)
   let content: string
