@@ -26,7 +26,7 @@ interface PortionSizes {
 }
 
 /** Letters of markup; a page takes some 5000. The first portion is small, so that there is soon something to read. */
-const portionSizes: PortionSizes = { first: 10_000, next: 40_000 }
+const portionSizes: PortionSizes = { first: 10_000, next: 20_000 }
 
 /** What one document may show: some 5000 pages. */
 const mostLetters = 25_000_000

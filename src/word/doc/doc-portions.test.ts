@@ -12,10 +12,10 @@ const lines = (count: number) => Array.from({ length: count }, (_, index) => `li
 test('a long document comes in portions: a small one first, and whole paragraphs', () => {
   const all = lines(3000)
   const portions = portionsOf(all.map(line => text(line)))
-  const texts = portions.map(({ html }) => html.match(/line \d+(?=<\/span><\/p>)/g) ?? [])
+  const texts = portions.map(({ html }) => html.match(/line \d+(?=<\/p>)/g) ?? [])
   expect(texts.flat()).toEqual(all)
   expect(portions.length).toBeGreaterThan(3)
-  expect(portions[0].html.length).toBeLessThan(portions[1].html.length / 3)
+  expect(portions[0].html.length).toBeLessThan(portions[1].html.length)
 })
 
 test('a long table goes on in the next portion', () => {

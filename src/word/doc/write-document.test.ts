@@ -22,7 +22,7 @@ const stylesIn = (markup: string, ...properties: string[]) =>
 const boldStyle = { styles: [{ name: 'Normal', characters: sprm(0x0835, 1) }] }
 
 test.each<[string, Document, string, string[]?]>([
-  ['text unlike its bold style is plain', [[text('a', sprm(0x0835, 0x81))], boldStyle], '<p><span>a</span></p>'],
+  ['text unlike its bold style is plain', [[text('a', sprm(0x0835, 0x81))], boldStyle], '<p>a</p>'],
   [
     'text like its bold style is bold',
     [[text('a', sprm(0x0835, 0x80))], boldStyle],
@@ -31,7 +31,7 @@ test.each<[string, Document, string, string[]?]>([
   [
     'sizes for right-to-left text leave other text alone',
     [[text('a', [sprm(0x4a43, 20, 0), sprm(0x4a61, 80, 0)])]],
-    '<p {font-size:10pt}><span>a</span></p>',
+    '<p {font-size:10pt}>a</p>',
   ],
   [
     'right-to-left text takes them',
@@ -41,28 +41,20 @@ test.each<[string, Document, string, string[]?]>([
   [
     'symbols stand for themselves',
     [[text('(C', sprm(0x6a09, 1, 0, 0xb0, 0xf0))], { fonts: ['Arial', 'Symbol'] }],
-    '<p><span>°C</span></p>',
+    '<p>°C</p>',
   ],
-  [
-    'control characters don’t show',
-    [[text('\x02a\x0eb\x1ec\x1fd\x0be')]],
-    '<p><span>ab-cd</span><br><span>e</span></p>',
-  ],
+  ['control characters don’t show', [[text('\x02a\x0eb\x1ec\x1fd\x0be')]], '<p>ab-cd<br>e</p>'],
   [
     'hidden text doesn’t show, its fields end',
     [[{ runs: [['a\x13X', sprm(0x083c, 1)], ['Y\x14b\x15c']] }]],
-    '<p><span>bc</span></p>',
+    '<p>bc</p>',
   ],
-  [
-    'fields show their results',
-    [[text('\x13HYPERLINK "https://a.example/"\x14a\x15 \x13PAGE\x15b')]],
-    '<p><span>a</span><span> b</span></p>',
-  ],
+  ['fields show their results', [[text('\x13HYPERLINK "https://a.example/"\x14a\x15 \x13PAGE\x15b')]], '<p>a b</p>'],
   ['empty lines are as high as their mark', [[text('', sprm(0x4a43, 40, 0))]], '<p {font-size:20pt}><br></p>'],
   [
     'markup in text is text',
     [[text('<img src=x onerror="a">&')]],
-    '<p><span>&lt;img src=x onerror=&quot;a&quot;&gt;&amp;</span></p>',
+    '<p>&lt;img src=x onerror=&quot;a&quot;&gt;&amp;</p>',
   ],
 ])('%s', (_what, document, expected) => {
   expect(stylesIn(markupOf(document), 'font-weight', 'font-size')).toBe(expected)
@@ -77,14 +69,14 @@ test('links lead outside only where the app allows it, and never run anything', 
 })
 
 test.each<[ReviewOptions['reviewMode'], string]>([
-  ['all', '<p><span>a</span><del>b</del></p><p><ins>c</ins><span>d</span></p>'],
-  ['final', '<p><span>a</span><ins>c</ins><span>d</span></p>'],
-  ['original', '<p><span>a</span><del>b</del></p><p><span>d</span></p>'],
+  ['all', '<p>a<del>b</del></p><p><ins>c</ins>d</p>'],
+  ['final', '<p>acd</p>'],
+  ['original', '<p>ab</p><p>d</p>'],
 ])('changes show as the "%s" version has them', (reviewMode, expected) => {
   const [deleted, inserted] = [sprm(0x0800, 1), sprm(0x0801, 1)]
   const document: Document = [[{ runs: [['a'], ['b', deleted]] }, { runs: [['c', inserted], ['d']] }]]
   const markup = stylesIn(markupOf(document, { reviewMode })).replace(/ data-zelvo-change="\w+"/g, '')
-  expect(markup).toBe(reviewMode === 'all' ? expected : expected.replace(/(<\/?)(?:ins|del)/g, '$1span'))
+  expect(markup).toBe(expected)
 })
 
 test('scripts of a text take their own fonts', () => {
@@ -92,7 +84,7 @@ test('scripts of a text take their own fonts', () => {
   const looks = [sprm(0x4a4f, 0, 0), sprm(0x4a50, 1, 0), sprm(0x4a51, 0, 0)]
   const markup = stylesIn(markupOf([[text('a 中文 é', looks)], { fonts }]), 'font-family')
   const song = "'宋体','SimSun','Songti SC','Noto Serif CJK SC',serif"
-  expect(markup).toContain(`<span>a <span {font-family:${song}}>中文</span> é</span>`)
+  expect(markup).toContain(`>a <span {font-family:${song}}>中文</span> é</p>`)
 })
 
 test.each<[string, number[], string]>([

@@ -36,20 +36,31 @@ const splitScriptRuns = (text: string, style: CharacterState) => {
   return runs
 }
 
-const writeText = (text: string, style: CharacterState, line: CharacterState | undefined, context: WriterContext) => {
-  const content = splitScriptRuns(text, style).map(run => {
-    const written = escapeHtml(symbolText(run.font, run.text) ?? run.text)
-    if (!run.font || run.font === style.fontFamily) return written
-    return `<span${styleAttribute({ 'font-family': context.fontFamilyCss(run.font) })}>${written}</span>`
-  })
+/** The line that a text stands in: the text that decides how high it is, and whether it may grow with others. */
+interface Line {
+  text: CharacterState | undefined
+  canGrow: boolean
+}
+
+const writeText = (text: string, style: CharacterState, line: Line, context: WriterContext) => {
+  const content = splitScriptRuns(text, style)
+    .map(run => {
+      const written = escapeHtml(symbolText(run.font, run.text) ?? run.text)
+      if (!run.font || run.font === style.fontFamily) return written
+      return `<span${styleAttribute({ 'font-family': context.fontFamilyCss(run.font) })}>${written}</span>`
+    })
+    .join('')
   const change = context.changeElement(style)
-  const kind = change && ` data-zelvo-change="${change === 'del' ? 'delete' : 'insert'}"`
-  return `<${change ?? 'span'}${kind ?? ''}${context.textStyle(style, line)}>${content.join('')}</${change ?? 'span'}>`
+  const own = context.textStyle(style, line.text)
+  if (change)
+    return `<${change} data-zelvo-change="${change === 'del' ? 'delete' : 'insert'}"${own}>${content}</${change}>`
+  // Most text looks like its paragraph. Only lines that grow need an element to do so.
+  return own || line.canGrow ? `<span${own}>${content}</span>` : content
 }
 
 const longestPiece = 10_000
 
-const writeInline = (node: InlineNode, line: CharacterState | undefined, context: WriterContext) => {
+const writeInline = (node: InlineNode, line: Line, context: WriterContext) => {
   if (context.isLeftOut(node.style)) return ''
   switch (node.type) {
     case 'text':
@@ -66,7 +77,7 @@ const writeInline = (node: InlineNode, line: CharacterState | undefined, context
 }
 
 /** In a few pieces: a paragraph may be of any length. */
-function* writeInlines(inlines: InlineNode[], line: CharacterState | undefined, context: WriterContext) {
+function* writeInlines(inlines: InlineNode[], line: Line, context: WriterContext) {
   let markup = ''
   let isEmpty = true
   for (const node of inlines) {
@@ -91,8 +102,9 @@ const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
 export function* renderParagraph(paragraph: ParagraphBlock, context: WriterContext, isInCell = false) {
   const { inlines, paragraphMark, paraState } = paragraph
   // Lines are as high as their text, and empty ones as high as the mark at their end.
-  const line = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
-  const attributes = ` class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, line)}`
+  const text = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
+  const line = { text, canGrow: paraState.lineSpacingRule === 'atLeast' }
+  const attributes = ` class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, text)}`
   yield* element(isInCell ? 'div' : 'p', attributes, writeInlines(inlines, line, context))
 }
 

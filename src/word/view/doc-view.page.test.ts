@@ -44,7 +44,7 @@ test('text stays readable on its fill in the dark theme', async () => {
   const fill = (blue: number, green: number, red: number) => sprm(0xd612, 10, 0, 0, 0, 255, red, green, blue, 0, 0, 0)
   const rowsOn = (looks: Uint8Array) => rowOf([{ content: [text('a', sprm(0x2a42, 1))], width: 2000 }], { looks })
   document.body.dataset.viewerTheme = 'dark'
-  await show(docOf([text('a', sprm(0x2a42, 1)), ...rowsOn(fill(0, 255, 255)), text('b')]))
+  await show(docOf([text('a', sprm(0x2a42, 1)), ...rowsOn(fill(0, 255, 255)), text('b', sprm(0x2a42, 1))]))
   const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
   expect(colors).toEqual(['rgb(230, 237, 243)', 'rgb(0, 0, 0)', 'rgb(230, 237, 243)'])
   delete document.body.dataset.viewerTheme
