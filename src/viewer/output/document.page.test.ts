@@ -44,7 +44,7 @@ test('a copy looks like the view and needs nothing else', async () => {
   expect(content.querySelector<HTMLElement>('[alt="c"]')!.style).toMatchObject({ width: '3px', height: '2px' })
   expect((content as HTMLElement).style).toMatchObject({
     fontFamily: 'monospace',
-    lineHeight: '30px',
+    lineHeight: '2',
     fontSize: '15px',
   })
   expect(file.querySelectorAll('.viewer-watermark, .viewer-export-watermark')).toHaveLength(1)

@@ -84,8 +84,10 @@ const copyView = (source: HTMLElement) => {
 }
 
 const inheritedStyle = (source: Element) => {
-  const style = source.ownerDocument.defaultView?.getComputedStyle(source)
-  return ['font-family', 'font-size', 'line-height'].map(name => `${name}:${style?.getPropertyValue(name)}`).join(';')
+  const { fontFamily, fontSize, lineHeight } = getComputedStyle(source)
+  // Lines grow with their letters, but a computed height doesn't.
+  const factor = Number.parseFloat(lineHeight) / Number.parseFloat(fontSize)
+  return `font-family:${fontFamily};font-size:${fontSize};line-height:${factor || 'normal'}`
 }
 
 const prepareExportParts = async (

@@ -22,11 +22,12 @@ export const ensurePrintWindowStandardsMode = async (view: Window) => {
   const url = URL.createObjectURL(new Blob([blank], { type: 'text/html;charset=utf-8' }))
   try {
     view.location.replace(url)
-    // The window's own events go with the page that is replaced, and timers of a page behind a window are slow.
+    // The window's own events go with the page that is replaced, and timers of a page behind a window are slow: a new
+    // page comes sooner than one of them.
     const start = Date.now()
     while (!(isStandard(view) && view.document.readyState === 'complete')) {
       if (Date.now() - start > patience) throw new Error('Unable to initialize the print window in standards mode.')
-      await giveTurn()
+      await (Date.now() - start < 300 ? giveTurn() : new Promise(resolve => setTimeout(resolve, 50)))
     }
   } finally {
     URL.revokeObjectURL(url)

@@ -20,7 +20,7 @@ interface PrintViewRequest extends PrintWindowRequest {
   options: LocaleOptions
 }
 
-/** Prints what the viewer shows; false when the guard refuses. Rejects without leaving a window behind. */
+/** Prints what the viewer shows; false when nobody wants it after all. Rejects without leaving a window behind. */
 export const printRenderedView = async (request: PrintViewRequest) => {
   const { autoPrint = true, openWindow, printWindow, copy, printAvailable, guard, options } = request
   if (!printAvailable) throw new Error(translate(options, 'error.printUnavailable'))
@@ -39,6 +39,10 @@ export const printRenderedView = async (request: PrintViewRequest) => {
     await fillPrintWindow(view, copy)
     if (autoPrint) view.print()
     return (isFilled = true)
+  } catch (error) {
+    // A reader who has closed the window wants no paper, and no message either.
+    if (view.closed) return false
+    throw error
   } finally {
     if (!isFilled && !printWindow) view.close()
   }
