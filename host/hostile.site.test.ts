@@ -24,7 +24,7 @@ const pdf = (page: Parameters<typeof samplePdf>[0][0], options?: Parameters<type
   samplePdf([page, { lines: [last] }], options)
 /** Drawings of which each draws the next one ten times. */
 const chain = (names: string[], draw: (name: string) => string, end: string) =>
-  names.map((name, index) => [name, names[index + 1] ? draw(names[index + 1]!).repeat(10) : end] as const)
+  names.map((name, index) => [name, names[index + 1] ? draw(names[index + 1]).repeat(10) : end] as const)
 const names = 'P0 P1 P2 P3 P4 P5 P6 P7 P8 P9'.split(' ')
 const fill = (name: string) => `/Pattern cs /${name} scn 1 1 8 8 re f `
 

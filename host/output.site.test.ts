@@ -89,7 +89,7 @@ test('a print window shows the document on paper of its size', async () => {
   const pdf = (await paper.pdf({ preferCSSPageSize: true })).toString('latin1')
   const sizes = pdf.match(/\/MediaBox \[[^\]]+\]/g)!
   expect(sizes).toHaveLength(1)
-  const [, , width, height] = sizes[0]!.match(/[\d.]+/g)!.map(Number)
+  const [, , width, height] = sizes[0].match(/[\d.]+/g)!.map(Number)
   expect([width!, height!].map(Math.round)).toEqual([595, 842])
   await context.close()
 })

@@ -70,7 +70,7 @@ test('the newer of two loads wins while the older still downloads', async () => 
   await vi.waitFor(() => expect(fetchFile).toHaveBeenCalled())
   // Options that a call doesn't name stay.
   await viewer.load({ url: '/new.plain' })
-  expect([shown(), signals[0]!.aborted, onError.mock.calls.length]).toEqual(['new', true, 0])
+  expect([shown(), signals[0].aborted, onError.mock.calls.length]).toEqual(['new', true, 0])
 })
 
 test.each([

@@ -21,10 +21,10 @@ const isAlike = (live: Node, next: Node) =>
  */
 export const patchChildren = (parent: Element, children: readonly Node[]) => {
   const live = [...parent.childNodes]
-  const isSameSet = live.length === children.length && live.every((node, index) => isAlike(node, children[index]!))
+  const isSameSet = live.length === children.length && live.every((node, index) => isAlike(node, children[index]))
   if (!isSameSet) return parent.replaceChildren(...children)
   for (const [index, node] of live.entries()) {
-    const next = children[index]!
+    const next = children[index]
     if (next.nodeType === 1) patchElement(node as Element, next as Element)
     else if (node.nodeValue !== next.nodeValue) node.nodeValue = next.nodeValue
   }

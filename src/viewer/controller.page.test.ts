@@ -26,7 +26,7 @@ const createRenderer = () => {
     })
   const definitions = [{ id: 'slow', label: 'Slow', category: 'office', extensions: ['slow'] }]
   const renderers = { id: 'slow', label: 'Slow', definitions, handlers: [{ rendererId: 'slow', handler }] }
-  const next = (count = 1) => vi.waitFor(() => expect(waiting.length).toBe(count)).then(() => waiting[count - 1]!)
+  const next = (count = 1) => vi.waitFor(() => expect(waiting.length).toBe(count)).then(() => waiting[count - 1])
   return { renderers, unmounted, contexts, next }
 }
 
@@ -83,7 +83,7 @@ test('of two loads in a row only the second shows, and the late first one is rel
   const firstDocument = await next(1)
   const second = viewer.load(sourceOf('two'))
   const secondDocument = await next(2)
-  expect(contexts[0]!.signal!.aborted).toBe(true)
+  expect(contexts[0].signal!.aborted).toBe(true)
   firstDocument.finish()
   secondDocument.finish()
   expect(await first).toBeUndefined()
@@ -177,8 +177,8 @@ test('a package that fails to install fails every load until the options change'
 
 test('a document that fails to return to its kept place is released', async () => {
   const { viewer, next, unmounted, renderers } = setUp({ initialViewState: { page: 2 } })
-  const { handler } = renderers.handlers[0]!
-  renderers.handlers[0]!.handler = async (...args) => {
+  const { handler } = renderers.handlers[0]
+  renderers.handlers[0].handler = async (...args) => {
     const view = await handler(...args)
     const { registerViewStateProvider } = await import('./place/view-state')
     const fail = () => Promise.reject(new Error('lost'))
@@ -198,7 +198,7 @@ test('a forbidden download reports that it was refused, and saves nothing', asyn
   await viewer.download()
   expect(events.slice(-2).map(({ type }) => type)).toEqual(['operation-before', 'operation-cancel'])
   const make = vi.fn()
-  expect(await contexts[0]!.requestSnapshotDownload(make)).toBe(false)
+  expect(await contexts[0].requestSnapshotDownload(make)).toBe(false)
   expect([click.mock.calls.length, make.mock.calls.length]).toEqual([0, 0])
   viewer.updateOptions({ toolbar: true })
   await viewer.download({ filename: 'a.slow' })
@@ -210,7 +210,7 @@ test('a document can show another one inside', async () => {
   const { viewer, show, contexts, next, unmounted } = setUp()
   await show('outer')
   const target = document.body.appendChild(document.createElement('div'))
-  const nested = contexts[0]!.renderNestedBuffer(sourceOf('inner').buffer, 'slow', target)
+  const nested = contexts[0].renderNestedBuffer(sourceOf('inner').buffer, 'slow', target)
   ;(await next(2)).finish()
   expect((await nested)!.$el.textContent).toBe('inner')
   await (await nested)!.destroy()

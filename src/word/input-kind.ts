@@ -14,7 +14,7 @@ const beginsWith = (bytes: Uint8Array, signature: number[]) => signature.every((
 /** The window without a UTF-8 character that its end cuts in two, which would pass for another encoding. */
 const withoutCutCharacter = (bytes: Uint8Array) => {
   for (let back = 1; back <= 3 && back <= bytes.length; back++) {
-    const byte = bytes[bytes.length - back]!
+    const byte = bytes[bytes.length - back]
     if (byte < 0x80) break
     if (byte < 0xc0) continue
     const length = byte >= 0xf0 ? 4 : byte >= 0xe0 ? 3 : 2
@@ -62,7 +62,7 @@ export const isWordMlRoot = (text: string) => {
   attribute.lastIndex = root[0].length
   let position = attribute.lastIndex
   for (let found = attribute.exec(text); found; found = attribute.exec(text)) {
-    const name = found[1]!
+    const name = found[1]
     if (values.has(name)) return false
     values.set(name, found[2] ?? found[3] ?? '')
     position = attribute.lastIndex

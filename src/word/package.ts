@@ -51,8 +51,8 @@ export const wordRendererPackage: RendererPackage = {
     { rendererId: 'open-document', handler: renderOpenDocument },
   ],
   preload(type, options) {
-    const isBinary = definitions[1]!.extensions.includes(type)
-    if (!isBinary && !definitions[0]!.extensions.includes(type)) return
+    const isBinary = definitions[1].extensions.includes(type)
+    if (!isBinary && !definitions[0].extensions.includes(type)) return
     // What fails here fails again, and is told, when the document is opened.
     const views = isBinary ? [loadDocView] : [loadDocxView, () => import('./view/docx-converter')]
     for (const load of views) void load().catch(() => {})

@@ -87,7 +87,7 @@ const readTag = (text: string, start: number, outer: Scope, prefixOf: PrefixOf) 
   let at = start + written.length
   for (let found = matchAt(attributePattern, text, at); found; found = matchAt(attributePattern, text, at)) {
     at = attributePattern.lastIndex
-    const name = found[1]!
+    const name = found[1]
     const value = decodeEntities(found[2] ?? found[3] ?? '')
     if (name === 'xmlns' || name.startsWith('xmlns:')) {
       if (scope === outer) scope = createScope(outer)

@@ -124,7 +124,7 @@ test('the number of an equation stands beside it, not over it', async () => {
     const answer = await renderFormula(source)
     widths.push('width' in answer ? answer.width : 0)
   }
-  expect(widths[1]! - widths[0]!).toBeGreaterThan(20)
+  expect(widths[1] - widths[0]).toBeGreaterThan(20)
 })
 
 test('definitions do not outlive their formula', async () => {
@@ -142,7 +142,7 @@ test('a formula is scaled into the box that the app chose', async () => {
   const edges = Object.values(await paintedEdges())
   await scaleInto(answer.width * 5, answer.height * 3)
   const scaled = Object.values(await paintedEdges())
-  for (const [index, edge] of edges.entries()) expect(Math.abs(scaled[index]! - 3 * edge)).toBeLessThanOrEqual(4)
+  for (const [index, edge] of edges.entries()) expect(Math.abs(scaled[index] - 3 * edge)).toBeLessThanOrEqual(4)
   // The next formula is measured at its own size again.
   expect(await renderFormula('\\frac{a}{b}')).toEqual(answer)
 })

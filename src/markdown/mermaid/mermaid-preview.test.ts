@@ -103,7 +103,7 @@ test('of two diagrams asked for at once the second is shown, and comes back from
   expect(await viewport.getAttribute('content')).toContain('maximum-scale=10')
   await page.evaluate(() => window.vantorCancel('old'))
   expect(await shownText()).toBe('New')
-  const { requestID: _, ...drawing } = answers[1]!
+  const { requestID: _, ...drawing } = answers[1]
   await page.evaluate(() => window.vantorCancel())
   expect(await shownText()).toBe('')
   expect(await mount(drawing.svg)).toEqual({ requestID: 'mount', ...drawing })

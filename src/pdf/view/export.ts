@@ -28,7 +28,7 @@ const exportScale = (width: number, height: number, mode: ExportContext['mode'])
   Math.max(smallestScale, Math.min(largestScale[mode], Math.sqrt(mostPixels / Math.max(width * height, 1))))
 
 const entities: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '&lt;', '>': '&gt;' }
-const escapeAttribute = (text: string) => text.replace(/[&"<>]/g, sign => entities[sign]!)
+const escapeAttribute = (text: string) => text.replace(/[&"<>]/g, sign => entities[sign])
 
 const toPicture = (canvas: HTMLCanvasElement) =>
   new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
@@ -81,7 +81,7 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
       page.cleanup()
       return size
     })
-    return printPageCss({ selector: '.viewer-export-content .pdf-export-page', ...sizes[0]!, pages: sizes })
+    return printPageCss({ selector: '.viewer-export-content .pdf-export-page', ...sizes[0], pages: sizes })
   }
 
   return {

@@ -66,7 +66,7 @@ test('without a worker script the document opens on the page’s thread, and lea
   const { shell, ready } = await mount(bytes, { workerUrl: '/nowhere/pdf.worker.mjs' })
   await ready()
   expect(shell.textContent).toContain('Page 1')
-  expect(warn.mock.calls[0]![0]).toContain('The PDF worker failed to start')
+  expect(warn.mock.calls[0][0]).toContain('The PDF worker failed to start')
   expect('pdfjsWorker' in globalThis).toBe(false)
   expect(bytes.byteLength).toBeGreaterThan(0)
 })

@@ -91,7 +91,7 @@ export const createPageList = (
   const takeNearest = () => {
     const { top, bottom } = scrollRoot?.getBoundingClientRect() ?? { top: 0, bottom: view!.innerHeight }
     const distance = (index: number) => {
-      const page = canvases[index]!.getBoundingClientRect()
+      const page = canvases[index].getBoundingClientRect()
       return Math.abs(page.top + page.bottom - top - bottom)
     }
     const [nearest] = [...waiting].sort((one, other) => distance(one) - distance(other))

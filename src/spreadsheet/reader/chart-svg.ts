@@ -3,7 +3,7 @@ import { escapeXmlDropping } from '../../codecs/text/escape'
 import type { ChartSeriesRecord, SheetChartModel } from './chart-model'
 
 const colors = ['#4F81BD', '#C0504D', '#9BBB59', '#8064A2', '#4BACC6', '#F79646']
-const colorAt = (index: number) => colors[index % colors.length]!
+const colorAt = (index: number) => colors[index % colors.length]
 
 const tag = (name: string, attributes: Record<string, string | number>, content?: string) => {
   const written = Object.entries(attributes).map(([key, value]) => ` ${key}="${escapeXmlDropping(value)}"`)
@@ -63,7 +63,7 @@ const drawSeries = (type: string, series: readonly ChartSeriesRecord[], plot: Pl
     )
     if (!points.length) return ''
     const path = points.map(point => point.join()).join(' ')
-    const [first, last] = [points[0]![0], points[points.length - 1]![0]]
+    const [first, last] = [points[0][0], points[points.length - 1][0]]
     const area = { points: `${first},${bottom} ${path} ${last},${bottom}`, fill: color, opacity: 0.35 }
     const dots = points.map(([cx, cy]) => tag('circle', { cx, cy, r: 2.5, fill: color }))
     return [

@@ -48,7 +48,7 @@ interface Drawing {
 }
 
 /** The colour of the part of a chart that has none of its own. */
-const paletteColor = ({ palette = usualPalette }: PlacedChart, index: number) => palette[index % palette.length]!
+const paletteColor = ({ palette = usualPalette }: PlacedChart, index: number) => palette[index % palette.length]
 
 const seriesColor = (chart: PlacedChart, index: number) => chart.series[index]?.color ?? paletteColor(chart, index)
 
@@ -148,14 +148,14 @@ const drawCategoryLabels = ({ addText, canvas, chart, plot, widthOf }: Drawing, 
   const filled = [...categories.keys()].filter(index => categories[index])
   const length = filled.length > 8 ? 8 : 14
   const size = labelSize(canvas, chart.categoryAxisFontSize)
-  const widths = filled.slice(0, maxMeasured).map(index => widthOf(shorten(categories[index]!, length), size))
+  const widths = filled.slice(0, maxMeasured).map(index => widthOf(shorten(categories[index], length), size))
   const most = Math.max(2, Math.floor(plot.width / Math.max(28, ...widths.map(width => width + 6))))
   const shown =
     filled.length <= most
       ? filled
       : [
           ...new Set(
-            Array.from({ length: most }, (_, at) => filled[Math.round((at * (filled.length - 1)) / (most - 1))]!),
+            Array.from({ length: most }, (_, at) => filled[Math.round((at * (filled.length - 1)) / (most - 1))]),
           ),
         ]
   const count = Math.max(categories.length, ...chart.series.map(pointCount))
@@ -163,7 +163,7 @@ const drawCategoryLabels = ({ addText, canvas, chart, plot, widthOf }: Drawing, 
     const source = owner?.sourcePointIndexes?.[index] ?? index
     const isOnLine = positional && categories.length > 1
     const share = isOnLine ? source / Math.max(count - 1, 1) : (index + 0.5) / categories.length
-    addText(shorten(categories[index]!, length), plot.left + share * plot.width, plot.bottom + size + 7, {
+    addText(shorten(categories[index], length), plot.left + share * plot.width, plot.bottom + size + 7, {
       'text-anchor': 'middle',
       'font-size': size,
       class: 'excel-chart-category-label',
@@ -227,7 +227,7 @@ const drawBars = ({ add, addText, canvas, chart, cut, plot, range }: Drawing) =>
   const step = Math.ceil((size * 1.2) / slot)
   for (let index = 0; index < categories.length; index += step) {
     const look = { 'text-anchor': 'end', 'font-size': size }
-    const text = cut(categories[index]!, size, canvas.width * 0.35)
+    const text = cut(categories[index], size, canvas.width * 0.35)
     addText(text, plot.left - 8, plot.top + (index + 0.5) * slot + size / 3, look)
   }
 }
@@ -280,7 +280,7 @@ const lineSegments = (series: ChartSeries, { plot, range }: Drawing, count: numb
   const segments: Point[][] = []
   let segment: Point[] = []
   for (const index of downsampleWithGaps(values, Math.max(64, Math.floor(plot.width * 2)), spanBlankIndexes)) {
-    const value = values[index]!
+    const value = values[index]
     if (Number.isFinite(value)) {
       if (!segment.length) segments.push(segment)
       const share = count > 1 ? (sourcePointIndexes?.[index] ?? index) / (count - 1) : 0.5
@@ -306,7 +306,7 @@ const drawLines = (drawing: Drawing) => {
     if (!segments.length) return
     if (chart.type === 'area') {
       for (const segment of segments.filter(({ length }) => length > 1)) {
-        const d = `${pathOf(segment)}L${segment[segment.length - 1]!.x} ${zero}L${segment[0]!.x} ${zero}Z`
+        const d = `${pathOf(segment)}L${segment[segment.length - 1].x} ${zero}L${segment[0].x} ${zero}Z`
         add('path', { class: 'excel-chart-area', d, fill: color, opacity: 0.2 })
       }
     }

@@ -52,19 +52,19 @@ test('the first visible sheet shows, and a tab leads to another', async () => {
     ['Other', false],
   ])
   await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
-  expect(find('.summary')[0]!.textContent).toContain('3,000 rows, 2 columns')
-  const grid = find('.excel-grid')[0]!
+  expect(find('.summary')[0].textContent).toContain('3,000 rows, 2 columns')
+  const grid = find('.excel-grid')[0]
   grid.scrollTop = 9000
   await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
-  find('.sheet-tab')[1]!.click()
+  find('.sheet-tab')[1].click()
   await vi.waitFor(() => expect(texts(find)).toEqual(['here too', '<b>no markup</b>']))
-  find('.sheet-tab')[0]!.click()
+  find('.sheet-tab')[0].click()
   await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
 })
 
 test('rows come while the reader scrolls, and a merged cell stays whole', async () => {
   const { find } = await show(book)
-  const grid = find('.excel-grid')[0]!
+  const grid = find('.excel-grid')[0]
   await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
   grid.scrollTop = 600
   await vi.waitFor(() => expect(texts(find)).toContain('second 45'))
@@ -132,14 +132,14 @@ test('a search leads through all sheets and marks what it found', async () => {
 test('sheet, place and zoom are restored; a range that isn’t there is refused', async () => {
   const first = await show(book)
   await findZoomProvider(first.root)!.setZoom(1.5)
-  const grid = first.find('.excel-grid')[0]!
+  const grid = first.find('.excel-grid')[0]
   grid.scrollTop = 9000
   await vi.waitFor(() => expect(texts(first.find)).toContain('first 305'))
   const kept = findViewStateProvider(first.root)!.getState()
 
   const second = await show(book)
   const provider = findViewStateProvider(second.root)!
-  second.find('.sheet-tab')[1]!.click()
+  second.find('.sheet-tab')[1].click()
   expect(await provider.applyState!(kept)).toMatchObject({
     scale: 1.5,
     scroll: { top: 9000 },
@@ -166,9 +166,9 @@ test('a place far down a large sheet is found, though the file doesn’t say how
 test('a tap and the arrow keys select cells, and focus nothing that could be typed into', async () => {
   const copied = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
   const { root, find } = await show(book)
-  const grid = find('.excel-grid')[0]!
+  const grid = find('.excel-grid')[0]
   const { left, top } = grid.getBoundingClientRect()
-  find('.sheet-tab')[1]!.click()
+  find('.sheet-tab')[1].click()
   await vi.waitFor(() => expect(texts(find)).toContain('here too'))
   grid.focus()
   grid.dispatchEvent(
@@ -185,7 +185,7 @@ test('a tap and the arrow keys select cells, and focus nothing that could be typ
 
 test('Page Down turns a page from where the reader is', async () => {
   const { find } = await show(book)
-  const grid = find('.excel-grid')[0]!
+  const grid = find('.excel-grid')[0]
   grid.scrollTop = 9000
   const turnPage = () => grid.dispatchEvent(new KeyboardEvent('keydown', { key: 'PageDown' }))
   await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
@@ -210,7 +210,7 @@ test('a double click opens a picture, and Escape leads back', async () => {
     }),
   )
   await vi.waitFor(() => expect(find('.excel-image')).toHaveLength(1))
-  const [grid, picture, lightbox] = ['.excel-grid', '.excel-image', '.excel-image-lightbox'].map(name => find(name)[0]!)
+  const [grid, picture, lightbox] = ['.excel-grid', '.excel-image', '.excel-image-lightbox'].map(name => find(name)[0])
   grid!.focus()
   const { left, top } = picture!.getBoundingClientRect()
   const click = (x: number) =>

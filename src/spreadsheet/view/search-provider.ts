@@ -65,7 +65,7 @@ export const createSearchProvider = ({ client, getViewer, onSearch }: SearchSett
     onSearch()
     if (!cells.length) return state
     setState(state.query, state.matches, index)
-    await getViewer().reveal(cells[state.currentIndex]!)
+    await getViewer().reveal(cells[state.currentIndex])
     if (turn === generation) getViewer().redraw()
     return state
   }

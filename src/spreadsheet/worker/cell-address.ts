@@ -15,7 +15,7 @@ export const columnIndex = (letters: string) => {
 export const parseCellAddress = (text: string) => {
   const match = /^\$?([a-z]{1,3})\$?(\d{1,7})$/i.exec(text)
   if (!match) return undefined
-  const [row, col] = [Number(match[2]) - 1, columnIndex(match[1]!)]
+  const [row, col] = [Number(match[2]) - 1, columnIndex(match[1])]
   return row >= 0 && row < maxRows && col < maxColumns ? { row, col } : undefined
 }
 

@@ -40,7 +40,7 @@ const mixColors = (front: string, back: string, share: number) => {
 const fillColor = ({ patternType, fgColor, bgColor, gradient }: FillRecord) => {
   if (gradient?.length) {
     const ends = [gradient[0], gradient[gradient.length - 1]].map(color => resolveCellColor(color) ?? '#ffffff')
-    return mixColors(ends[0]!, ends[1]!, 0.5)
+    return mixColors(ends[0], ends[1], 0.5)
   }
   if (patternType === 'none') return undefined
   const cover = patternCover[patternType ?? '']

@@ -38,7 +38,7 @@ test('values show in their formats, cells in their styles', async () => {
     }),
   )
   expect(page.data).toEqual([['1/31/2024', '2.3 kg', 'red and not', '#N/A']])
-  expect([0, 1, 2, 3].map(column => page.cell[`0-${column}`]!.className)).toEqual([
+  expect([0, 1, 2, 3].map(column => page.cell[`0-${column}`].className)).toEqual([
     'htRight',
     'htRight htWrap',
     undefined,
@@ -59,7 +59,7 @@ test('values show in their formats, cells in their styles', async () => {
       borderTopColor: '#000000',
     },
   })
-  expect(page.cell['0-2']!.richText).toEqual([{ text: 'red ', color: '#FF0000', bold: true }, { text: 'and not' }])
+  expect(page.cell['0-2'].richText).toEqual([{ text: 'red ', color: '#FF0000', bold: true }, { text: 'and not' }])
   expect(page.structure).toMatchObject({
     colWidths: [undefined, 140, 0, undefined],
     rowHeights: new Float32Array([40]),
@@ -97,10 +97,10 @@ test('a table is banded below what the author of a cell chose', async () => {
     }),
   )
   const [accent, light, lighter] = [0, 0.6, 0.8].map(tint => (tint ? `#${applyTint('4472C4', tint)}` : '#4472C4'))
-  const fills = (column: number) => [0, 1, 2, 3].map(row => page.cell[`${row}-${column}`]!.style.backgroundColor)
+  const fills = (column: number) => [0, 1, 2, 3].map(row => page.cell[`${row}-${column}`].style.backgroundColor)
   expect(fills(0)).toEqual([accent, light, lighter, light])
   expect(fills(1)).toEqual([accent, '#FF0000', lighter, light])
-  expect(page.cell['0-0']!.style).toMatchObject({ color: '#FFFFFF', fontWeight: 'bold' })
+  expect(page.cell['0-0'].style).toMatchObject({ color: '#FFFFFF', fontWeight: 'bold' })
 })
 
 test('tints lead to black and white, and the palette knows the system colours', () => {

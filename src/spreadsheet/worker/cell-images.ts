@@ -90,7 +90,7 @@ export const readCellImages = (archive: WorkbookPackage, workbookPath: string) =
 
   const pictureOf = ({ vm, f }: CellRecord) => {
     const call = f && byName.size ? pictureCall.exec(f) : undefined
-    return (vm !== undefined && byMetadata.get(Math.max(0, vm - 1))) || (call && byName.get(call[1] ?? call[2]!))
+    return (vm !== undefined && byMetadata.get(Math.max(0, vm - 1))) || (call && byName.get(call[1] ?? call[2]))
   }
   return {
     isEmpty: !byMetadata.size && !byName.size,

@@ -152,8 +152,8 @@ const thinSeries = (series: ChartSeries): ChartSeries => {
   return {
     ...series,
     categories: kept.map(index => categories[index] ?? String(index + 1)),
-    values: kept.map(index => values[index]!),
-    ...(spanBlankIndexes && { spanBlankIndexes: [...kept.keys()].filter(at => spanned.has(kept[at]!)) }),
+    values: kept.map(index => values[index]),
+    ...(spanBlankIndexes && { spanBlankIndexes: [...kept.keys()].filter(at => spanned.has(kept[at])) }),
     sourcePointCount: values.length,
     sourcePointIndexes: kept,
   }
@@ -204,7 +204,7 @@ export const readChartModel = async (
   const plot = findElement(chart, 'plotArea')
   const group = elementsOf(plot).find(({ name }) => groupTypes[name])
   if (!group) return undefined
-  const type = groupTypes[group.name]!
+  const type = groupTypes[group.name]
   const [legend, categoryAxis, valueAxis] = [childOf(chart, 'legend'), childOf(plot, 'catAx'), childOf(plot, 'valAx')]
   const blanks = readVal(childOf(chart, 'dispBlanksAs')) ?? 'gap'
   const series: ChartSeries[] = []

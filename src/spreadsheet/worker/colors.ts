@@ -116,7 +116,7 @@ export const readThemeColors = (scheme: XmlElement | undefined): string[] => {
   return schemeOrder.map((name, index) => {
     const color = colors.get(name)
     const digits = [color?.lastClr, color?.val].find(value => /^[\da-f]{6}$/i.test(value ?? ''))
-    return digits ?? defaultTheme[index]!
+    return digits ?? defaultTheme[index]
   })
 }
 
@@ -132,6 +132,6 @@ export const namedThemeColors =
 export const ownAccents = (theme: readonly string[]) => {
   const [first, end] = [schemeOrder.indexOf('accent1'), schemeOrder.indexOf('hlink')]
   const accents = theme.slice(first, end).map(digits => `#${digits.toLowerCase()}`)
-  const isUsual = accents.every((color, index) => color === `#${defaultTheme[first + index]!.toLowerCase()}`)
+  const isUsual = accents.every((color, index) => color === `#${defaultTheme[first + index].toLowerCase()}`)
   return isUsual ? undefined : accents
 }

@@ -72,8 +72,8 @@ export const autoFitColumns = ({ rows, columns, merges }: Sheet, totalRows: numb
         const cell = cells[column]
         const text = cell?.w ?? (cell?.v === undefined ? '' : String(cell.v))
         if (!text || columns[column]?.hidden || merged.has(`${row}:${column}`)) continue
-        const needed = measure(text, cell!.s ?? rowStyle, widths[column]! - padding) + padding
-        if (needed > widths[column]!) widths[column] = Math.min(needed, maximumWidth)
+        const needed = measure(text, cell!.s ?? rowStyle, widths[column] - padding) + padding
+        if (needed > widths[column]) widths[column] = Math.min(needed, maximumWidth)
       }
     }
   }

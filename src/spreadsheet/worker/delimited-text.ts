@@ -8,10 +8,10 @@ const [lineFeed, carriageReturn] = [0x0a, 0x0d]
 /** The separator that the first line declares, else the one that its first lines use most. */
 const findSeparator = (text: string) => {
   const declared = /^sep=(.)\r?\n/i.exec(text)
-  if (declared) return { separator: declared[1]!, start: declared[0].length }
+  if (declared) return { separator: declared[1], start: declared[0].length }
   const sample = text.slice(0, 8192).replace(/"(?:[^"]|"")*"/g, '')
   const counts = separators.map(separator => sample.split(separator).length)
-  return { separator: separators[counts.indexOf(Math.max(...counts))]!, start: 0 }
+  return { separator: separators[counts.indexOf(Math.max(...counts))], start: 0 }
 }
 
 /** Finds where rows begin, and the most fields that one has. Line breaks in quotes belong to their cell. */
@@ -49,7 +49,7 @@ const readFields = (line: string, separator: string) => {
     let field = ''
     if (line[at] === '"') {
       const end = /^"((?:[^"]|"")*)"?/.exec(line.slice(at))!
-      field = end[1]!.replace(/""/g, '"')
+      field = end[1].replace(/""/g, '"')
       at += end[0].length
     }
     const next = line.indexOf(separator, at)

@@ -16,10 +16,10 @@ const downsampleMinMax = (values: readonly number[], target: number): number[] =
     let lowest = -1
     let highest = -1
     for (let at = Math.max(1, Math.floor(1 + bucket * width)); at < end; at++) {
-      const value = values[at]!
+      const value = values[at]
       if (!Number.isFinite(value)) continue
-      if (lowest < 0 || value < values[lowest]!) lowest = at
-      if (highest < 0 || value > values[highest]!) highest = at
+      if (lowest < 0 || value < values[lowest]) lowest = at
+      if (highest < 0 || value > values[highest]) highest = at
     }
     if (lowest < 0) continue
     kept.add(Math.min(lowest, highest)).add(Math.max(lowest, highest))

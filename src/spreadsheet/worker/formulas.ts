@@ -73,8 +73,8 @@ const precedence: Record<string, number> = {
 const parseFormula = (tokens: FormulaToken[]): FormulaNode => {
   let at = 0
   let depth = 0
-  const current = () => tokens[at]!
-  const take = (kind?: string) => (kind && current().kind !== kind ? refuse() : tokens[at++]!)
+  const current = () => tokens[at]
+  const take = (kind?: string) => (kind && current().kind !== kind ? refuse() : tokens[at++])
   const takeAddress = () => parseCellAddress(take('name').text) ?? refuse()
 
   const reference = (sheet?: string): FormulaNode => {

@@ -25,9 +25,9 @@ const headLength = 65536
 const delimitedTypes = new Set(['csv', 'tsv', 'text/csv', 'text/tab-separated-values'])
 const legacyTypes = new Set(['xls', 'xlt', 'xla', 'application/vnd.ms-excel'])
 
-const normalizeFileType = (type = '') => type.trim().toLowerCase().replace(/^\./, '').split(/[?#;]/)[0]!
+const normalizeFileType = (type = '') => type.trim().toLowerCase().replace(/^\./, '').split(/[?#;]/)[0]
 
-const extensionOf = (filename = '') => /\.([^./\\]*)$/.exec(filename.trim().toLowerCase().split(/[?#]/)[0]!)?.[1] ?? ''
+const extensionOf = (filename = '') => /\.([^./\\]*)$/.exec(filename.trim().toLowerCase().split(/[?#]/)[0])?.[1] ?? ''
 
 const typeOf = ({ fileType, filename }: InputHints) => normalizeFileType(fileType) || extensionOf(filename)
 
@@ -36,7 +36,7 @@ const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hi
 export const isCompoundFile = (bytes: Uint8Array) => beginsWith(bytes, compoundSignature)
 export const isZipPackage = (bytes: Uint8Array) => beginsWith(bytes, [0x50, 0x4b, 3, 4])
 /** The first record of a workbook from before there were packages. */
-const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1]!)
+const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1])
 
 /** Text saved under the name of an old workbook: an exported table, or lines of fields. */
 const looksLikeTextSpreadsheet = (buffer: ArrayBuffer, hints: InputHints) => {

@@ -11,19 +11,19 @@ const isInside = (range: CellRange, row: number, column: number) =>
  */
 const findOverlaps = (merges: readonly CellRange[]) => {
   const overlapping = new Set<number>()
-  const order = [...merges.keys()].sort((a, b) => merges[a]!.s.r - merges[b]!.s.r || a - b)
+  const order = [...merges.keys()].sort((a, b) => merges[a].s.r - merges[b].s.r || a - b)
   let open: number[] = []
   for (const position of order) {
-    const { s, e } = merges[position]!
+    const { s, e } = merges[position]
     const rivals = open.filter(
-      other => merges[other]!.e.r >= s.r && merges[other]!.s.c <= e.c && merges[other]!.e.c >= s.c,
+      other => merges[other].e.r >= s.r && merges[other].s.c <= e.c && merges[other].e.c >= s.c,
     )
     if (rivals.some(other => other < position)) {
       overlapping.add(position)
       continue
     }
     for (const other of rivals) overlapping.add(other)
-    open = open.filter(other => merges[other]!.e.r >= s.r && !rivals.includes(other))
+    open = open.filter(other => merges[other].e.r >= s.r && !rivals.includes(other))
     open.push(position)
   }
   return overlapping

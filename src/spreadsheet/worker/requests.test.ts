@@ -105,7 +105,7 @@ test('a large sheet opens with its first rows and is complete when it is read to
   expect(complete.structure!.merge).toEqual([{ row: 0, col: 0, rowspan: 1, colspan: 3 }])
   expect((complete.structure!.rowHeights as Float32Array)[20_000]).toBe(40)
   const last = await readPage({ startRow: 23_500 })
-  expect(last.data[499]![2]).toBe('a text in row 24000')
+  expect(last.data[499][2]).toBe('a text in row 24000')
   expect(last.structure).toBeUndefined()
   const [found] = await ask('searchWorkbook', { requestId: 3, query: 'row 23999' })
   expect(found!.payload).toMatchObject({ requestId: 3, matches: [{ row: 23_998, col: 0 }, { col: 1 }, { col: 2 }] })

@@ -35,7 +35,7 @@ export const fitRowHeights = (
     }, 0)
   }
   for (const [row, { cells }] of rows) {
-    if (own[row]! >= 0) continue
+    if (own[row] >= 0) continue
     let height = rowHeight
     cells.forEach((cell, column) => {
       const { w: text, s: style } = cell ?? {}

@@ -30,7 +30,7 @@ export const searchWorkbook = async (
   const limit = Math.max(1, Math.floor(settings.maxMatches || defaultMaxMatches))
   const pattern = buildSearchPattern(query, settings)
   for (const [sheet, position] of listed.entries()) {
-    const { name, finish } = workbook.sheets[position]!
+    const { name, finish } = workbook.sheets[position]
     // A damaged sheet says so when it is chosen; the others can be searched all the same.
     const searched = await finish().catch(() => undefined)
     if (!searched) continue

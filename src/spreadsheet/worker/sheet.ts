@@ -164,7 +164,7 @@ export const createMemoryRows = (rows: ReadonlyMap<number, SheetRow>, heights?: 
       }
       return found
     },
-    heightOf: row => (heights && heights[row]! >= 0 ? heights[row] : undefined),
+    heightOf: row => (heights && heights[row] >= 0 ? heights[row] : undefined),
     heights: () => heights,
   }
 }

@@ -41,7 +41,7 @@ export const builtInTableStyle = (name: string, theme: readonly string[]): Table
       totalRow: mergeStyle(bold(accent()), edge('top', 'double')),
     })
   } else if (family === 'medium') {
-    Object.assign(looks, stripes([0.8, 0.6, 0.8, 0.7][band - 1]!), {
+    Object.assign(looks, stripes([0.8, 0.6, 0.8, 0.7][band - 1]), {
       headerRow: mergeStyle(solid(accent()), bold(paper)),
       totalRow: mergeStyle(bold(accent()), edge('top', 'double')),
     })

@@ -33,7 +33,7 @@ const customTableStyle = (name: string, { TableStyles, Dxfs }: WorkbookStyles): 
   const elements = TableStyles.find(style => style.name === name)?.elements
   if (!elements) return undefined
   const rules = elements.flatMap(({ type, dxfId, size }): [string, TableStyleRule][] =>
-    Dxfs[dxfId] ? [[type, { style: Dxfs[dxfId]!, size }]] : [],
+    Dxfs[dxfId] ? [[type, { style: Dxfs[dxfId], size }]] : [],
   )
   return new Map(rules)
 }

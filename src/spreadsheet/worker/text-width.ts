@@ -15,7 +15,7 @@ const characterRatio = (code: number, character: string) => {
 
 const estimateTextWidth = (text: string, points: number) => {
   let ratio = 0
-  for (let at = 0; at < text.length; at++) ratio += characterRatio(text.charCodeAt(at), text[at]!)
+  for (let at = 0; at < text.length; at++) ratio += characterRatio(text.charCodeAt(at), text[at])
   return ratio * toPixels(points)
 }
 

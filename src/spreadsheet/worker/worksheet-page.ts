@@ -180,10 +180,10 @@ export const createOffsets = (sizes: Sizes | undefined, defaultSize: number, cou
   const offsets = new Float64Array(count + 1)
   for (let index = 0; index < count; index++) {
     const own = typeof sizes === 'number' ? sizes : sizes?.[index]
-    offsets[index + 1] = offsets[index]! + (own !== undefined && own >= 0 ? own : defaultSize)
+    offsets[index + 1] = offsets[index] + (own !== undefined && own >= 0 ? own : defaultSize)
   }
   return (index: number) =>
-    index <= count ? offsets[Math.max(0, index)]! : offsets[count]! + (index - count) * defaultSize
+    index <= count ? offsets[Math.max(0, index)] : offsets[count] + (index - count) * defaultSize
 }
 
 /** Answers where anchored objects lie. */

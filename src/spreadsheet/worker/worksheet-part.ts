@@ -31,7 +31,7 @@ const createSizeList = () => {
       sizes[index] = size
       length = Math.max(length, index + 1)
     },
-    get: (index: number) => (index < length && sizes[index]! >= 0 ? sizes[index] : undefined),
+    get: (index: number) => (index < length && sizes[index] >= 0 ? sizes[index] : undefined),
     all: () => (length ? sizes.slice(0, length) : undefined),
   }
 }
@@ -42,7 +42,7 @@ const readNumber = (bytes: Uint8Array, from: number) => {
   let value = 0
   let scale = 0
   for (let at = from; ; at++) {
-    const byte = bytes[at]!
+    const byte = bytes[at]
     if (byte === point && !scale) scale = 1
     else if (byte >= 0x30 && byte <= 0x39) {
       value = value * 10 + byte - 0x30
@@ -58,9 +58,9 @@ const readRowTag = (bytes: Uint8Array, from: number, to: number) => {
   let hidden = false
   for (let at = bytes.indexOf(equals, from); at > 0 && at < to; at = bytes.indexOf(equals, at + 1)) {
     const last = bytes[at - 1]
-    const before = bytes[at - 2]!
+    const before = bytes[at - 2]
     if (last === letterR && before <= 0x20) row = readNumber(bytes, at + 2)
-    else if (last === letterT && before === letterH && bytes[at - 3]! <= 0x20) height = readNumber(bytes, at + 2)
+    else if (last === letterT && before === letterH && bytes[at - 3] <= 0x20) height = readNumber(bytes, at + 2)
     // "hidden" is the only attribute of a row that ends in "den".
     else if (last === 0x6e && before === 0x65 && bytes[at - 3] === letterD) {
       hidden = bytes[at + 2] === 0x31 || bytes[at + 2] === letterT
@@ -83,13 +83,13 @@ const findRowEnd = (bytes: Uint8Array, from: number, prefixLength: number) => {
 const readLastColumn = (bytes: Uint8Array, from: number, to: number, prefixLength: number) => {
   for (let at = bytes.lastIndexOf(lessThan, to - 1); at > from; at = bytes.lastIndexOf(lessThan, at - 1)) {
     const name = at + 1 + prefixLength
-    if (bytes[name] !== letterC || bytes[name + 1]! > 0x20) continue
+    if (bytes[name] !== letterC || bytes[name + 1] > 0x20) continue
     // Formats alone often reach to the sheet's last row or column.
     if (bytes[bytes.indexOf(greaterThan, name) - 1] === slash) continue
     let address = bytes.indexOf(equals, name) + 2
     if (bytes[address - 3] !== letterR) return 0
     let column = 0
-    while (bytes[address]! > 0x40) column = column * 26 + (bytes[address++]! & 31)
+    while (bytes[address] > 0x40) column = column * 26 + (bytes[address++] & 31)
     return column
   }
   return -1
@@ -180,7 +180,7 @@ export const createWorksheetPart = (connect: (onBytes: (bytes: Uint8Array) => vo
       const start = /<((?:\w+:)?)sheetData(?:\s[^>]*)?>/.exec(byteDecoder.decode(pending))
       if (!start) return
       head = decoder.decode(pending.subarray(0, start.index))
-      prefix = start[1]!
+      prefix = start[1]
       place = start[0].endsWith('/>') ? 'tail' : 'rows'
       pending = pending.subarray(start.index + start[0].length)
     }

@@ -34,7 +34,7 @@ const greaterThan = 0x3e
 const readCellTag = (xml: string, start: number, end: number): CellTag => {
   const tag: CellTag = { column: -1, format: 0, type: '', metadata: 0 }
   for (let at = xml.indexOf('=', start); at > 0 && at < end; ) {
-    const close = xml.indexOf(xml[at + 1]!, at + 2)
+    const close = xml.indexOf(xml[at + 1], at + 2)
     const name = xml.charCodeAt(at - 1)
     if (xml.charCodeAt(at - 2) <= space) {
       if (name === letterS) tag.format = Number(xml.slice(at + 2, close))

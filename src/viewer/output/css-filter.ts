@@ -88,9 +88,9 @@ const findClosing = (css: string, from: number) => {
 const readArgument = (css: string, name: string, from: number) => {
   // The others take pictures in many forms, and nothing that leaves the viewer needs them.
   const quoted = name === 'url' ? matchAt(quotedAddress, css, from) : null
-  if (quoted) return { address: quoted[1]!.slice(1, -1), end: quotedAddress.lastIndex }
+  if (quoted) return { address: quoted[1].slice(1, -1), end: quotedAddress.lastIndex }
   const plain = name === 'url' ? matchAt(plainAddress, css, from) : null
-  if (plain) return { address: plain[1]!, end: plainAddress.lastIndex }
+  if (plain) return { address: plain[1], end: plainAddress.lastIndex }
   return { end: findClosing(css, from) }
 }
 
@@ -106,7 +106,7 @@ export const sanitizeExportCss = (css: string) => {
     const [written] = found
     if (/^["']/.test(written)) continue
     const names = written.split(anyComment)
-    const name = names[names.length - 1]!.toLowerCase()
+    const name = names[names.length - 1].toLowerCase()
     const meant = plainName(names.join(''))
     if (/^@import$/.test(meant)) return ''
     const start = matchAt(opening, css, token.lastIndex)

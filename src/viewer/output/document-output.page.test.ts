@@ -110,7 +110,7 @@ test('what the reader covers is covered on paper, and a document that goes close
   expect((await find('.qv-print-mask-block')).parentElement!.parentElement).toBe(await find('p'))
   confirm.click()
   await printed
-  const covers = opened[0]!.document.querySelectorAll('section > .viewer-export-print-mask--page > div')
+  const covers = opened[0].document.querySelectorAll('section > .viewer-export-print-mask--page > div')
   expect(covers).toHaveLength(1)
 
   const left = viewer.printWithMask()
@@ -123,10 +123,10 @@ test('what the reader covers is covered on paper, and a document that goes close
 test('the watermark covers all that the viewer scrolls, as long as a document shows', async () => {
   const { viewer, content } = await setUp({ watermark: { text: 'secret' } })
   const layers = () => [...content.querySelectorAll<HTMLElement>('.viewer-watermark')]
-  expect(layers()[0]!.style.backgroundImage).toContain('secret')
+  expect(layers()[0].style.backgroundImage).toContain('secret')
   content.style.overflow = 'auto'
   content.querySelector('p')!.style.height = '900px'
-  await vi.waitFor(() => expect(layers()[0]!.offsetHeight).toBeGreaterThan(900))
+  await vi.waitFor(() => expect(layers()[0].offsetHeight).toBeGreaterThan(900))
   viewer.updateOptions({ watermark: false })
   await vi.waitFor(() => expect(layers()).toHaveLength(0))
   expect(content.style.position).toBe('')

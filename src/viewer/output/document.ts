@@ -68,8 +68,8 @@ const unroll = (source: HTMLElement, copy: HTMLElement) => {
     const { overflowX, overflowY, contentVisibility } = getComputedStyle(element) as CSSStyleDeclaration &
       Record<string, string>
     if (/auto|scroll/.test(overflowX + overflowY))
-      copies[index]!.style.cssText += ';overflow:visible;height:auto;max-height:none'
-    if (contentVisibility === 'auto') copies[index]!.style.setProperty('content-visibility', 'visible')
+      copies[index].style.cssText += ';overflow:visible;height:auto;max-height:none'
+    if (contentVisibility === 'auto') copies[index].style.setProperty('content-visibility', 'visible')
   }
 }
 

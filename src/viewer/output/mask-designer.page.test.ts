@@ -29,7 +29,7 @@ const drag = (target: Element, page: Element, ...points: [x: number, y: number][
   const { left, top } = page.getBoundingClientRect()
   const events = ['pointerdown', ...points.slice(1).map(() => 'pointermove'), 'pointerup']
   for (const [index, type] of events.entries()) {
-    const [x, y] = points[Math.min(index, points.length - 1)]!
+    const [x, y] = points[Math.min(index, points.length - 1)]
     const place = { clientX: left + x / 2, clientY: top + y / 2 }
     target.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, button: 0, ...place }))
   }
@@ -45,12 +45,12 @@ test('a cover lies where it was drawn, in percent of its page, and nothing of th
   press('Add mask')
   const armed = root.querySelectorAll('.is-armed:not(button)')
   expect([...armed].map(canvas => canvas.parentElement)).toEqual([pages[1]])
-  drag(armed[0]!, pages[1]!, [80, 50], [240, 150])
+  drag(armed[0], pages[1], [80, 50], [240, 150])
   expect(root.querySelectorAll('.is-armed')).toHaveLength(0)
 
   // Too short to be meant, but the arming is used up.
   press('Add mask')
-  drag(root.querySelector('.is-armed:not(button)')!, pages[1]!, [80, 50], [90, 400])
+  drag(root.querySelector('.is-armed:not(button)')!, pages[1], [80, 50], [90, 400])
   press('Print')
   const region = { left: 10, top: 10, width: 20, height: 20, pageIndex: 1 }
   expect(await closed).toEqual({ mask: { regions: [region], color: 'red' } })
@@ -64,8 +64,8 @@ test('stamps are moved and resized within their page', async () => {
   const stamp = { src: png, left: 10, top: 10, width: 20, height: 20, pageIndex: 0 }
   const closed = open({ initialStamps: [stamp, { ...stamp, pageIndex: 9 }] })
   const element = () => root.querySelector('.qv-print-stamp')!
-  drag(element(), pages[0]!, [100, 100], [180, 900])
-  drag(element().querySelector('.qv-print-stamp-resize')!, pages[0]!, [0, 0], [80, -490])
+  drag(element(), pages[0], [100, 100], [180, 900])
+  drag(element().querySelector('.qv-print-stamp-resize')!, pages[0], [0, 0], [80, -490])
   press('Print')
   const { stamps } = (await closed)!.mask
   expect(stamps![0]).toMatchObject({ left: 20, top: 80, width: 30, height: 4 })
@@ -93,7 +93,7 @@ test('covers survive that a view draws its page anew, and go one by one or toget
   const region = { left: 1, top: 1, width: 9, height: 9 }
   const closed = open({ initialRegions: [region, { ...region, pageIndex: 0 }, { ...region, pageIndex: 2 }] })
   const count = () => root.querySelectorAll('.qv-print-mask-block').length
-  pages[0]!.replaceChildren('new')
+  pages[0].replaceChildren('new')
   await vi.waitFor(() => expect(count()).toBe(3))
   root.querySelector<HTMLElement>('.qv-print-mask-block-remove')!.click()
   expect(count()).toBe(2)

@@ -54,7 +54,7 @@ export const createMaskSurfaces = ({ root, pages, hasLoose, color, onDrawn }: Su
 
   const findTarget = () => {
     const areas = surfaces.map(({ element }) => visibleArea(element))
-    return surfaces[areas.indexOf(Math.max(...areas))]!
+    return surfaces[areas.indexOf(Math.max(...areas))]
   }
   const disarm = () => {
     for (const { canvas } of surfaces) canvas.classList.remove('is-armed')

@@ -30,7 +30,7 @@ export const printPageCss = ({ selector, width, height, heightMode = 'fixed', pa
   const h = cssPx(height)
   const fixed = heightMode === 'fixed'
   const differs = (page: PageSize) =>
-    cssPx(page.width) !== cssPx(pages[0]!.width) || cssPx(page.height) !== cssPx(pages[0]!.height)
+    cssPx(page.width) !== cssPx(pages[0].width) || cssPx(page.height) !== cssPx(pages[0].height)
   const named = fixed && pages.length > 1 && pages.every(isSized) && pages.some(differs) ? pages : []
   const shells = '.viewer-export-shell,.viewer-export-content'
   const heights = fixed

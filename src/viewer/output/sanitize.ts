@@ -54,7 +54,7 @@ const gather = (elements: Element[]) => {
       pieces.push([])
       room = pieceSize
     }
-    pieces[pieces.length - 1]!.push(element)
+    pieces[pieces.length - 1].push(element)
     room -= size
   }
   return pieces

@@ -15,13 +15,13 @@ export const readPlace = (host: Element, scroller: Element, before?: ReadingPlac
   let size = Number.POSITIVE_INFINITY
   while (element.childElementCount && size > scroller.clientHeight) {
     const { children } = element
-    const boxOf = (index: number) => children[index]!.getBoundingClientRect()
+    const boxOf = (index: number) => children[index].getBoundingClientRect()
     let index = Math.min(before?.path[path.length]?.[0] ?? 0, children.length - 1)
     while (index > 0 && boxOf(index).top > y) index--
     while (index < children.length - 1 && boxOf(index).bottom < y) index++
     const { top, height } = boxOf(index)
     path.push([index, (y - top) / (height || 1)])
-    element = children[index]!
+    element = children[index]
     size = height
   }
   return { top: scroller.scrollTop, path }

@@ -88,10 +88,10 @@ test('pages that find their height above the reader don’t push the line away',
   const paragraphs = page.querySelectorAll('p')
   page.scrollTop = 8000
   await pause(60)
-  const top = paragraphs[20]!.getBoundingClientRect().top
-  for (const index of [3, 19, 25]) paragraphs[index]!.style.height = '700px'
+  const top = paragraphs[20].getBoundingClientRect().top
+  for (const index of [3, 19, 25]) paragraphs[index].style.height = '700px'
   laidOut.emit()
-  expect([paragraphs[20]!.getBoundingClientRect().top, page.scrollTop]).toEqual([top, 8600])
+  expect([paragraphs[20].getBoundingClientRect().top, page.scrollTop]).toEqual([top, 8600])
 })
 
 test.each([0, 30])(
@@ -145,9 +145,9 @@ test('a renderer’s own place keeper wins, and of overlapping restores the last
   controller.observe()
   const first = controller.applyState({ page: 2 })
   const second = controller.applyState({ page: 3 })
-  finish[1]!()
+  finish[1]()
   await second
-  finish[0]!()
+  finish[0]()
   expect([await first, controller.state]).toEqual([
     { page: 2, reached: true },
     { page: 3, reached: true },
@@ -155,7 +155,7 @@ test('a renderer’s own place keeper wins, and of overlapping restores the last
   const late = controller.applyState({ page: 4 })
   host.replaceChildren()
   controller.clearProvider()
-  finish[2]!()
+  finish[2]()
   expect(await late).not.toMatchObject({ page: 4 })
 })
 

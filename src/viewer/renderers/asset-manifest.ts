@@ -69,7 +69,7 @@ const design = (rendererId: string, libraries: string, own: string) => {
     [`${rendererId}-third-party-notices`]: notice('THIRD_PARTY_NOTICES.md', 'third-party-notices'),
   }
   for (const library of libraries.split(' ').filter(Boolean)) {
-    const file = noticeFiles[library]!
+    const file = noticeFiles[library]
     special[`${rendererId}-${library}-license`] = notice(`LICENSE.${file}`, `licenses/${file}`)
   }
   const container = { defaultPath: 'vendor/design/adobe-container.worker.js', optionPath: 'design.containerWorkerUrl' }

@@ -23,8 +23,8 @@ test('a handler that finds another format passes the document on, once', async (
   const spreadsheet = vi.fn<FileRenderHandler>().mockResolvedValueOnce(view).mockRejectedValue(misnamed)
   const { word, onDiagnostic, render } = setUp(spreadsheet)
   expect(await render('.DOCX')).toBe(view)
-  expect(spreadsheet.mock.calls[0]![2]).toBe('xlsx')
-  expect(onDiagnostic.mock.calls[0]![0]).toMatchObject({
+  expect(spreadsheet.mock.calls[0][2]).toBe('xlsx')
+  expect(onDiagnostic.mock.calls[0][0]).toMatchObject({
     code: 'renderer-content-signature-redirect',
     message: 'File extension .docx contains the spreadsheet-openxml container and was routed as .xlsx.',
   })

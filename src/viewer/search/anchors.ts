@@ -107,7 +107,7 @@ export const collectAnchors = (root: Element | null | undefined): DocumentAnchor
   })
   const ids = new Set(anchors.map(({ id }) => id))
   for (const [index, { element }] of places.entries()) {
-    const anchor = anchors[index]!
+    const anchor = anchors[index]
     if (!anchor.id) {
       anchor.id = `viewer-anchor-${anchor.line}`
       for (let copy = 2; ids.has(anchor.id); copy++) anchor.id = `viewer-anchor-${anchor.line}-${copy}`
@@ -130,7 +130,7 @@ const lastAbove = (anchors: readonly DocumentAnchor[], height: number, originTop
   let below = anchors.length
   while (below - above > 1) {
     const middle = (above + below) >> 1
-    if (topOf(anchors[middle]!) <= height) above = middle
+    if (topOf(anchors[middle]) <= height) above = middle
     else below = middle
   }
   return anchors[above]

@@ -91,8 +91,8 @@ test('a document that searches itself is asked, and its late answer does not rep
   registerSearchProvider(root.lastElementChild!, { search })
   const first = features.searchDocument('wo')
   const second = features.searchDocument('word')
-  answers[1]!(2)
-  answers[0]!(1)
+  answers[1](2)
+  answers[0](1)
   expect([(await first).total, (await second).total, features.getSearchState().total]).toEqual([1, 2, 2])
   expect(onSearchChange.mock.calls.map(([state]) => state.query)).toEqual(['word'])
   expect(marked()).toEqual([])
@@ -143,7 +143,7 @@ test('a long text is cut into pieces that overlap', async () => {
   await features.collectDocumentAnchors()
   const chunks = features.getDocumentTextChunks({ chunkSize: 300, chunkOverlap: 52 })
   expect(chunks.map(({ text }) => text.slice(0, 4))).toEqual(['0000', '0062', '0124', '0186'])
-  expect(chunks[3]!.text.slice(-4)).toBe('0249')
+  expect(chunks[3].text.slice(-4)).toBe('0249')
   expect([features.getDocumentTextChunks(), features.getDocumentTextChunks({ enabled: false })]).toMatchObject([
     [{ startLine: 1 }],
     [],

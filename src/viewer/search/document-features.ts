@@ -93,7 +93,7 @@ export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
     const element = root()
     const anchorOf = element ? createAnchorFinder(anchors, element) : () => undefined
     const matches = found.matches.map(({ text, marks }, position) => {
-      const anchor = anchorOf(marks[0]!) ?? null
+      const anchor = anchorOf(marks[0]) ?? null
       const { line, page } = anchor ?? {}
       return { id: `viewer-search-match-${position + 1}`, index: position, text, anchor, line, page }
     })

@@ -75,7 +75,7 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
     activate(index: number) {
       if (!matches.length) return
       setActive(((index % matches.length) + matches.length) % matches.length)
-      showElement(root, matches[active]!.marks[0]!)
+      showElement(root, matches[active].marks[0])
     },
     end() {
       clearTimeout(timer)

@@ -74,9 +74,9 @@ export const createSearchMarks = (className: string) => {
     for (const node of nodes.filter(({ length }) => length > 0).reverse()) {
       const start = end - node.length
       const parts: (Span & { match: MarkedMatch })[] = []
-      for (let index = next; index >= 0 && spans[index]!.end > start; index--) {
-        const span = spans[index]!
-        const match = matches[index]!
+      for (let index = next; index >= 0 && spans[index].end > start; index--) {
+        const span = spans[index]
+        const match = matches[index]
         parts.push({ start: Math.max(span.start, start) - start, end: Math.min(span.end, end) - start, match })
         // A match that begins before this node goes on in the one before.
         if (span.start >= start) next--
@@ -114,7 +114,7 @@ export const createSearchMarks = (className: string) => {
         const marked = findMarked(run)
         const holds =
           spans.length === marked.length &&
-          spans.every(({ start, end }, index) => start === marked[index]!.start && end === marked[index]!.end)
+          spans.every(({ start, end }, index) => start === marked[index].start && end === marked[index].end)
         const nodes = [...new Set(run.nodes.map(node => origins.get(node) ?? node))]
         if (!holds) for (const node of nodes) if (splits.has(node)) restore(node)
         matches.push(...(holds ? marked.map(({ match }) => match) : markSpans({ ...run, nodes }, spans)))

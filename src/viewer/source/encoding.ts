@@ -49,7 +49,7 @@ const sniffUtf16 = (bytes: Uint8Array): TextEncodingName | undefined => {
   const length = Math.min(bytes.length & ~1, 4096)
   if (length < 4) return undefined
   const zeros = [0, 0]
-  for (let index = 0; index < length; index++) if (bytes[index] === 0) zeros[index & 1]!++
+  for (let index = 0; index < length; index++) if (bytes[index] === 0) zeros[index & 1]++
   const [even, odd] = zeros.map(count => count / (length / 2)) as [number, number]
   if (odd >= 0.3 && even <= 0.05) return 'utf-16le'
   if (even >= 0.3 && odd <= 0.05) return 'utf-16be'

@@ -8,7 +8,7 @@ export const pdfRangeChunkSize = 65_536
 
 export const normalizeExtension = (text: string) => text.trim().replace(/^\./, '').toLowerCase()
 
-const cutQuery = (text: string) => text.split(/[?#]/, 1)[0]!
+const cutQuery = (text: string) => text.split(/[?#]/, 1)[0]
 
 const decoded = (text: string) => {
   try {

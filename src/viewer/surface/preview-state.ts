@@ -74,7 +74,7 @@ export const rendererInstallHint = (extension: string) => {
   const definition = findDefinitionByExtension(extension)
   if (!definition) return undefined
   const { id, label, category } = definition
-  const packageName = Object.keys(packagesOfRenderers).find(name => lists(packagesOfRenderers[name]!, id))
+  const packageName = Object.keys(packagesOfRenderers).find(name => lists(packagesOfRenderers[name], id))
   const [preset, presetLabel] = presetGroups.find(([, , ids]) => lists(ids, id)) ?? ['all', 'Full preset']
   return {
     extension: normalizeExtension(extension),

@@ -77,7 +77,7 @@ const scaleFor = (values: number[], startsAtZero: boolean): Scale => {
   const first = Math.floor(low / step)
   const last = Math.max(Math.ceil(high / step + (startsAtZero ? 0.05 : 0)), first + 1)
   const ticks = Array.from({ length: last - first + 1 }, (_, index) => Number(((first + index) * step).toPrecision(12)))
-  return { least: ticks[0]!, most: ticks[ticks.length - 1]!, ticks }
+  return { least: ticks[0], most: ticks[ticks.length - 1], ticks }
 }
 
 const positionOn = ({ least, most }: Scale, value: number) => (value - least) / (most - least)
@@ -90,7 +90,7 @@ const drawBars = (plot: ChartPlot, spans: Spans, count: number, scale: Scale, ar
   const step = isStacked ? 0 : 1 - overlap
   const width = slot / (1 + (series.length - 1) * step + gap)
   return series.flatMap((one, index) =>
-    spans[index]!.flatMap((span, at) => {
+    spans[index].flatMap((span, at) => {
       if (!span) return []
       const [from, to] = span.map(value => positionOn(scale, value)).sort((a, b) => a - b) as [number, number]
       const across = slot * at + width * (gap / 2 + step * index)
@@ -111,7 +111,7 @@ const drawLines = (plot: ChartPlot, spans: Spans, count: number, scale: Scale, a
   const x = (at: number) => area.left + ((at + 0.5) / count) * area.width
   const y = (value: number) => area.top + (1 - positionOn(scale, value)) * area.height
   return plot.series.map((one, index) => {
-    const points = spans[index]!.flatMap((span, at) => (span ? [{ at, from: span[0], to: span[1] }] : []))
+    const points = spans[index].flatMap((span, at) => (span ? [{ at, from: span[0], to: span[1] }] : []))
     const upper = points.map(({ at, to }) => `${round(x(at))} ${round(y(to))}`).join('L')
     if (plot.kind === 'line') {
       return element('path', { d: upper && `M${upper}`, fill: 'none', stroke: colorOf(one), 'stroke-width': 2.25 })
@@ -175,7 +175,7 @@ const drawLegend = (keys: Key[], isBeside: boolean, area: Area) => {
   return keys.flatMap(({ name, color }, index) => {
     const left = isBeside ? area.left : x
     const top = isBeside ? area.top + area.height / 2 + (index - keys.length / 2) * 18 : area.top
-    x += widths[index]!
+    x += widths[index]
     return [
       element('rect', { x: left, y: top + 3, width: 8, height: 8, fill: color }),
       label(name, left + 12, top + 11, 'start'),
@@ -247,7 +247,7 @@ const drawPlots = ({ plots, categories }: Chart, sliceColor: (at: number) => str
   return [
     ...drawAxes(isHorizontal, scale, isHorizontal ? names.map(name => shorten(name, area.width / 3)) : names, inner),
     ...plots.flatMap((plot, index) =>
-      (plot.kind === 'bar' ? drawBars : drawLines)(plot, spans[index]!, count, scale, inner),
+      (plot.kind === 'bar' ? drawBars : drawLines)(plot, spans[index], count, scale, inner),
     ),
   ]
 }

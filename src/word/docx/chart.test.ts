@@ -34,8 +34,8 @@ test('bars are as long as their values, and stacks as their sums', () => {
   const grouped = draw(`<c:barChart>${series('a', [1, 4])}${series('b', [-2, 0])}</c:barChart>`)
   expect(grouped.texts).toEqual(expect.arrayContaining(['north', 'south', 'a', 'b', '-2', '4']))
   const heights = grouped.bars.slice(1, 5).map(({ height }) => Number(height))
-  expect(heights[1]! / heights[0]!).toBeCloseTo(4, 1)
-  expect(heights[2]! / heights[0]!).toBeCloseTo(2, 1)
+  expect(heights[1] / heights[0]).toBeCloseTo(4, 1)
+  expect(heights[2] / heights[0]).toBeCloseTo(2, 1)
   const stacked = draw(
     `<c:barChart><c:grouping val="stacked"/>${series('a', [1, 2])}${series('b', [3, 2])}</c:barChart>`,
   )

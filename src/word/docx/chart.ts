@@ -103,7 +103,7 @@ const shareIn = (plot: XmlElement, name: string, fallback: number, least: number
 const readPlot = (plot: XmlElement, theme: ThemeColors): ChartPlot => {
   const grouping = valueIn(plot, 'c:grouping') ?? ''
   return {
-    kind: kinds[plot.name]!,
+    kind: kinds[plot.name],
     isHorizontal: valueIn(plot, 'c:barDir') === 'bar',
     isStacked: /stacked/i.test(grouping),
     isPercent: grouping === 'percentStacked',
@@ -124,7 +124,7 @@ const readTitle = (title: XmlElement | undefined, series: ChartSeries[], languag
   const written = elementsOf(findElement(title, 'c:rich'), 'a:p').map(textOf).join(' ')
   const referred = readPoints(childOf(title, 'c:tx'))[0]
   if (written || referred) return written || referred!
-  return series.length === 1 ? series[0]!.name : (unwrittenTitles[language.slice(0, 2)] ?? 'Chart Title')
+  return series.length === 1 ? series[0].name : (unwrittenTitles[language.slice(0, 2)] ?? 'Chart Title')
 }
 
 export const readChart = (root: XmlElement, theme: ThemeColors): Chart => {

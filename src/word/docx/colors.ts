@@ -61,7 +61,7 @@ const fromRgb = (channels: number[]) =>
 /** A colour between two others; 0 gives the first, 1 the second. */
 export const mix = (from: Color, to: Color, share: number) => {
   const target = toRgb(to)
-  return fromRgb(toRgb(from).map((channel, index) => channel + (target[index]! - channel) * share))
+  return fromRgb(toRgb(from).map((channel, index) => channel + (target[index] - channel) * share))
 }
 
 /** How light a colour looks, from 0 to 1. */

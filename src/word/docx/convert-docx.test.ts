@@ -211,9 +211,9 @@ test('tables merge cells and take their style’s parts', () => {
     [undefined, undefined],
     [undefined, undefined],
   ])
-  expect(cssOf(cells[0]!)).toContain('background:#203040')
-  expect(cssOf(find([cells[0]!], 'p')[0]!)).toMatch(/font-weight:700.*color:#FFFFFF/)
-  expect(cssOf(find([cells[2]!], 'p')[0]!)).toMatch(/font-weight:400.*color:#000000/)
+  expect(cssOf(cells[0])).toContain('background:#203040')
+  expect(cssOf(find([cells[0]], 'p')[0])).toMatch(/font-weight:700.*color:#FFFFFF/)
+  expect(cssOf(find([cells[2]], 'p')[0])).toMatch(/font-weight:400.*color:#000000/)
 })
 
 test('lines and margins of a table hold for its rows, but for their exceptions', () => {
@@ -235,7 +235,7 @@ test.each([
 ])('a table %i twips wide stands %s', (width, align, margin) => {
   const properties = `<w:tblPr><w:jc w:val="${align}"/></w:tblPr><w:tblGrid><w:gridCol w:w="${width}"/></w:tblGrid>`
   const { pages, cssOf } = convert(docxOf(`<w:tbl>${properties}<w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>`))
-  expect(cssOf(find(pages, 'table')[0]!)).toContain(margin)
+  expect(cssOf(find(pages, 'table')[0])).toContain(margin)
 })
 
 test('what stands in the margin leaves the text beside it where it is', () => {
@@ -244,7 +244,7 @@ test('what stands in the margin leaves the text beside it where it is', () => {
   const margins = '<w:sectPr><w:pgSz w:w="12000" w:h="15000"/><w:pgMar w:left="3000" w:right="3000"/></w:sectPr>'
   const placeOf = (x: number) => {
     const { pages, cssOf } = convert(docxOf(frame(x) + paragraph('text') + margins))
-    return /float:\w+|position:absolute/.exec(cssOf(find(pages, 'p')[0]!))![0]
+    return /float:\w+|position:absolute/.exec(cssOf(find(pages, 'p')[0]))![0]
   }
   expect([600, 2800, 9000].map(placeOf)).toEqual(['position:absolute', 'float:left', 'position:absolute'])
 })
@@ -296,7 +296,7 @@ test('text and lines in the dark are light, unless they stand on a light fill', 
   const { pages, cssOf } = convert(docxOf(body), { darkMode: true })
   const colors = find(pages, 'p').map(element => /[^-]color:#(\w+)/.exec(cssOf(element))![1])
   expect(colors[0]).toBe('E3E3E3')
-  expect(Number.parseInt(colors[1]!.slice(0, 2), 16)).toBeGreaterThan(100)
+  expect(Number.parseInt(colors[1].slice(0, 2), 16)).toBeGreaterThan(100)
   expect(colors.slice(2, 4)).toEqual(['000000', '000000'])
   const lines = find(pages, 'p').map(element => /solid #(\w+)/.exec(cssOf(element))?.[1])
   expect([lines[0], lines[2]]).toEqual(['E3E3E3', '000000'])
@@ -327,11 +327,11 @@ test('footnotes stand on the page that refers to them', () => {
 test('embedded fonts are readable again', () => {
   const key = '{00112233-4455-6677-8899-AABBCCDDEEFF}'
   const mask = [0xff, 0xee, 0xdd, 0xcc, 0xbb, 0xaa, 0x99, 0x88, 0x77, 0x66, 0x55, 0x44, 0x33, 0x22, 0x11, 0x00]
-  const scrambled = Uint8Array.from({ length: 40 }, (_, index) => (index < 32 ? index ^ mask[index % 16]! : index))
+  const scrambled = Uint8Array.from({ length: 40 }, (_, index) => (index < 32 ? index ^ mask[index % 16] : index))
   const font = `<w:font w:name="Own"><w:embedBold r:id="own" w:fontKey="${key}"/></w:font>`
   const document = docxOf(paragraph('a'), { parts: { fontTable: font } })
   const files = unzipSync(document)
-  const relationships = strFromU8(files['word/_rels/document.xml.rels']!).replace(
+  const relationships = strFromU8(files['word/_rels/document.xml.rels']).replace(
     /Id="fontTable".*?\/>/,
     'Id="own" Type="/font" Target="own.odttf"/>',
   )
@@ -342,7 +342,7 @@ test('embedded fonts are readable again', () => {
   })
   const [first] = convertDocx(packed, defaults, () => presetShapes)
   expect(first!.fonts).toMatchObject([{ family: 'Own', weight: '700', style: 'normal' }])
-  expect([...new Uint8Array(first!.fonts[0]!.data)]).toEqual(Array.from({ length: 40 }, (_, index) => index))
+  expect([...new Uint8Array(first!.fonts[0].data)]).toEqual(Array.from({ length: 40 }, (_, index) => index))
 })
 
 test('several fonts written as one name are looked for one by one', () => {
@@ -385,7 +385,7 @@ test.each([
   const { pages } = convert(docxOf(block + paragraph('after')))
   const texts = find(pages, 'p').map(textOf)
   expect(texts[0]).toMatch(/^a/)
-  expect(texts[0]!.length).toBeLessThan(600_000)
+  expect(texts[0].length).toBeLessThan(600_000)
   expect(texts[texts.length - 1]).toBe('after')
 })
 

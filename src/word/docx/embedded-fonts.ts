@@ -20,7 +20,7 @@ const unscramble = (bytes: Uint8Array, key: string) => {
   const mask = Array.from({ length: 16 }, (_, index) =>
     Number.parseInt(digits.slice(30 - index * 2, 32 - index * 2), 16),
   )
-  for (let index = 0; index < Math.min(scrambledLength, font.length); index++) font[index]! ^= mask[index % 16]!
+  for (let index = 0; index < Math.min(scrambledLength, font.length); index++) font[index] ^= mask[index % 16]
   return font
 }
 

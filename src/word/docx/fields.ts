@@ -106,6 +106,6 @@ export const showsResults = ({ fields }: Story) =>
   fields.every(({ isInResult, ownResult }) => isInResult && ownResult === undefined)
 
 export const fieldLink = ({ fields }: Story) => {
-  for (let index = fields.length - 1; index >= 0; index--) if (fields[index]!.link) return fields[index]!.link
+  for (let index = fields.length - 1; index >= 0; index--) if (fields[index].link) return fields[index].link
   return undefined
 }

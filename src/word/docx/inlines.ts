@@ -54,7 +54,7 @@ export const smallestFormat = (inlines: Inline[], mark: RunFormat) => {
   if (!texts.length) return mark
   return texts.reduce(
     (smallest, { format }) => (sizeOf(format) < sizeOf(smallest) ? format : smallest),
-    texts[0]!.format,
+    texts[0].format,
   )
 }
 

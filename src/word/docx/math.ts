@@ -38,7 +38,7 @@ const convertRun = (run: XmlElement): PageNode[] => {
 const convertFraction = (fraction: XmlElement) => {
   const parts = [argument(fraction, 'm:num'), argument(fraction, 'm:den')]
   const type = childValue(fraction, 'm:fPr', 'm:type')
-  if (type === 'lin' || type === 'skw') return element('mrow', [parts[0]!, element('mo', ['/']), parts[1]!])
+  if (type === 'lin' || type === 'skw') return element('mrow', [parts[0], element('mo', ['/']), parts[1]])
   return element('mfrac', parts, type === 'noBar' ? { linethickness: '0' } : undefined)
 }
 

@@ -31,7 +31,7 @@ const roman = (value: number) => {
 /** a … z, then aa, bb and so on. */
 const letters = (alphabet: string) => {
   const signs = [...alphabet]
-  return (value: number) => signs[(value - 1) % signs.length]!.repeat(Math.ceil(value / signs.length))
+  return (value: number) => signs[(value - 1) % signs.length].repeat(Math.ceil(value / signs.length))
 }
 
 /** 1 … count as single characters, and plain digits above. */
@@ -48,9 +48,7 @@ const counting = (zero: string) => (value: number) => {
   if (value >= 10_000) return digitByDigit(value)
   const units = ['', '十', '百', '千']
   const text = [...String(value)]
-    .map((digit, index, all) =>
-      digit === '0' ? zero : eastAsianDigits[Number(digit)]! + units[all.length - 1 - index],
-    )
+    .map((digit, index, all) => (digit === '0' ? zero : eastAsianDigits[Number(digit)] + units[all.length - 1 - index]))
     .join('')
   const withoutZeros = zero ? text.replace(new RegExp(`${zero}+`, 'g'), zero).replace(new RegExp(`${zero}$`), '') : text
   return withoutZeros.replace(/^一十/, '十')
@@ -63,8 +61,8 @@ const ones =
 const tens = '- - twenty thirty forty fifty sixty seventy eighty ninety'.split(' ')
 
 const words = (value: number): string => {
-  if (value < 20) return ones[value]!
-  if (value < 100) return tens[Math.floor(value / 10)]! + (value % 10 ? `-${ones[value % 10]}` : '')
+  if (value < 20) return ones[value]
+  if (value < 100) return tens[Math.floor(value / 10)] + (value % 10 ? `-${ones[value % 10]}` : '')
   if (value >= 1000) return String(value)
   return `${ones[Math.floor(value / 100)]} hundred${value % 100 ? ` ${words(value % 100)}` : ''}`
 }
@@ -87,7 +85,7 @@ const ordinal = (value: number) => {
   return value + ending
 }
 
-const capitalized = (text: string) => text[0]!.toUpperCase() + text.slice(1)
+const capitalized = (text: string) => text[0].toUpperCase() + text.slice(1)
 
 const formats = lookup<((value: number) => string) | undefined>({
   aiueo: letters('ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜｦﾝ'),
@@ -103,7 +101,7 @@ const formats = lookup<((value: number) => string) | undefined>({
   chineseLegalSimplified: value =>
     counting('零')(value).replace(
       /[一二三四五六七八九十百千]/g,
-      sign => '壹贰叁肆伍陆柒捌玖拾佰仟'['一二三四五六七八九十百千'.indexOf(sign)]!,
+      sign => '壹贰叁肆伍陆柒捌玖拾佰仟'['一二三四五六七八九十百千'.indexOf(sign)],
     ),
   decimalEnclosedCircle: enclosed(0x2460, 20),
   decimalEnclosedCircleChinese: enclosed(0x2460, 20),

@@ -72,7 +72,7 @@ export const isBreak = (flow: PageNode | Break): flow is Break => typeof flow !=
 const splitAtBreaks = (inlines: Inline[]) => {
   const pieces: { inlines: Inline[]; breaks?: Break['breaks'] | undefined }[] = [{ inlines: [] }]
   for (const inline of inlines) {
-    const last = pieces[pieces.length - 1]!
+    const last = pieces[pieces.length - 1]
     if (inline.breaks) {
       last.breaks = inline.breaks
       pieces.push({ inlines: [] })

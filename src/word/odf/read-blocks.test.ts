@@ -30,5 +30,5 @@ test.each([
   const blocks = read(piece.repeat(left + 10), kind)
   expect(textsOf(blocks).length).toBe(left)
   expect(blocks.filter(({ beginsPage }) => beginsPage).length).toBe(pages)
-  expect(blocks[blocks.length - 1]!.isCut).toBe(true)
+  expect(blocks[blocks.length - 1].isCut).toBe(true)
 })

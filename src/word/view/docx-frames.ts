@@ -31,10 +31,10 @@ export const observeDocxPageFrames = (
     const fresh = children().filter(child => child.matches('section.docx'))
     // All are read before the first is moved, which would change the layout.
     const backgrounds = fresh.map(page => getComputedStyle(page).backgroundColor)
-    for (const [index, page] of fresh.entries()) addFrame(page, backgrounds[index]!)
+    for (const [index, page] of fresh.entries()) addFrame(page, backgrounds[index])
     const frames = children().filter(child => child.getAttribute(frameAttribute) === 'true')
     const pages = frames.map((frame): FramedPage => ({ frame, page: frame.firstElementChild as HTMLElement }))
-    if (pages.length === known.length && pages.every(({ frame }, index) => frame === known[index]!.frame)) return
+    if (pages.length === known.length && pages.every(({ frame }, index) => frame === known[index].frame)) return
     known = pages
     onChange(pages)
   }

@@ -25,7 +25,7 @@ const measurePage = (page: HTMLElement): PaperPage => {
   delete page.dataset.docxWhole
   // From now on, texts keep their place also while those before them are not laid out.
   for (const [index, height] of heights.entries()) {
-    texts[index]!.style.setProperty('contain-intrinsic-size', `${paper.width}px ${height}px`)
+    texts[index].style.setProperty('contain-intrinsic-size', `${paper.width}px ${height}px`)
   }
   return { page, paper, sheets, textEnd }
 }

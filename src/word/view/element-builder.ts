@@ -25,7 +25,7 @@ export const buildElement = (
   const build = ({ tag, attributes, children, picture, tabs }: PageElement, outer: string | undefined): Element => {
     const namespace = namespaces[tag] ?? outer
     const element = namespace ? page.createElementNS(namespace, tag) : page.createElement(tag)
-    for (const name in attributes) element.setAttribute(name, attributes[name]!)
+    for (const name in attributes) element.setAttribute(name, attributes[name])
     if (picture !== undefined) element.setAttribute('src', pictureUrl(picture) ?? '')
     for (const child of children ?? []) element.append(buildNode(child, namespace))
     if (tabs) measured.push({ paragraph: element as HTMLElement, tabs })

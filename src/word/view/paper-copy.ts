@@ -47,7 +47,7 @@ const paperName = (paper: Paper) => {
  * text, each of the two shows its part of the cover.
  */
 const createCovers = (page: Document, index: number, { paper, sheets, textEnd }: PaperPage, number: number) => {
-  const { top, bottom } = sheets[number]!
+  const { top, bottom } = sheets[number]
   const createCover = (place: string, from: number, to: number) => {
     const cover = page.createElement('div')
     cover.className = 'word-sheet-cover'
@@ -69,7 +69,7 @@ export const putOnPaper = (measured: PaperPage, elements: HTMLElement[], first: 
   const { paper, sheets } = measured
   const height = cssPx(paper.height)
   for (const [number, element] of elements.entries()) {
-    const { top, bottom } = sheets[number]!
+    const { top, bottom } = sheets[number]
     const isTall = bottom - top > paper.height + 1
     element.classList.add('word-sheet')
     element.style.cssText +=

@@ -79,7 +79,7 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
       for (const [index, row] of group.localName === 'tbody' ? [...group.children].entries() : []) {
         if (isFirst) add(row, path)
         else if (covered <= 0) add(row, [...path, part, index], table)
-        else Object.assign(blocks[blocks.length - 1]!, { bottom: measure(row).bottom })
+        else Object.assign(blocks[blocks.length - 1], { bottom: measure(row).bottom })
         isFirst = false
         covered = Math.max(covered, ...[...(row as HTMLTableRowElement).cells].map(({ rowSpan }) => rowSpan)) - 1
       }
@@ -90,7 +90,7 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
     const [first, ...lines] = findLines(element)
     add(element, path)
     if (!first || !lines.length) return
-    Object.assign(blocks[blocks.length - 1]!, { bottom: measure(first).bottom })
+    Object.assign(blocks[blocks.length - 1], { bottom: measure(first).bottom })
     const height = Number.parseFloat(getComputedStyle(element).lineHeight) || 0
     for (const line of lines) {
       const { top, bottom } = measure(line)
@@ -150,7 +150,7 @@ export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): S
   const blocks = collectBlocks(page, texts, measure, (paper.height - paper.top - paper.bottom) / 3)
   let first = 0
   for (;;) {
-    const sheet = sheets[sheets.length - 1]!
+    const sheet = sheets[sheets.length - 1]
     const margin = sheet.start ? paper.top : 0
     // What follows the text has to find room on the last sheet too.
     if (end - sheet.top + margin <= paper.height + 1) return sheets
@@ -158,7 +158,7 @@ export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): S
     let next = 0
     let leftApart = 0
     for (let index = first + 1; index < blocks.length; index++) {
-      const { bottom, isKept } = blocks[index - 1]!
+      const { bottom, isKept } = blocks[index - 1]
       // A block that is higher than the paper still takes a sheet.
       if (leftApart && bottom > edge + 1) break
       leftApart = index
@@ -166,7 +166,7 @@ export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): S
     }
     next ||= leftApart
     if (!next) return sheets
-    const { top, start, table, line } = blocks[next]!
+    const { top, start, table, line } = blocks[next]
     sheet.bottom = top
     sheets.push({
       top,
@@ -191,11 +191,11 @@ const setColumns = (table: HTMLElement, columns: number[]) => {
 export const takeFrom = (page: HTMLElement, { start = [], text, columns }: Sheet) => {
   const range = page.ownerDocument.createRange()
   const way: Element[] = []
-  for (const index of start) way.push((way[way.length - 1] ?? page).children[index]!)
-  const first = way[way.length - 1]!
+  for (const index of start) way.push((way[way.length - 1] ?? page).children[index])
+  const first = way[way.length - 1]
   if (text)
     range.setStart(
-      text.path.reduce<Node>((node, index) => node.childNodes[index]!, first),
+      text.path.reduce<Node>((node, index) => node.childNodes[index], first),
       text.offset,
     )
   else range.setStartBefore(first)

@@ -53,7 +53,7 @@ const measure = (paragraph: HTMLElement, tabs: HTMLElement[], scale: number): Me
   const { left } = paragraph.getBoundingClientRect()
   return tabs.map((tab, index) => {
     range.setStartAfter(tab)
-    if (tabs[index + 1]) range.setEndBefore(tabs[index + 1]!)
+    if (tabs[index + 1]) range.setEndBefore(tabs[index + 1])
     else range.setEndAfter(paragraph.lastChild!)
     const own = tab.getBoundingClientRect()
     const boxes = [...range.getClientRects()]
@@ -63,7 +63,7 @@ const measure = (paragraph: HTMLElement, tabs: HTMLElement[], scale: number): Me
       tab,
       start: (own.left - left) / scale,
       line: own.top,
-      following: widthOf(onLine(isCut ? boxes[0]! : own)) / scale,
+      following: widthOf(onLine(isCut ? boxes[0] : own)) / scale,
       isCut,
       isUnderlined: getComputedStyle(tab.parentElement!).textDecorationLine.includes('underline'),
     }

@@ -14,21 +14,21 @@ export interface Axis {
  */
 export const createAxis = (count: number, sizeOf: (index: number) => number): Axis => {
   const starts = new Float64Array(count + 1)
-  for (let index = 0; index < count; index++) starts[index + 1] = starts[index]! + sizeOf(index)
-  const total = starts[count]!
+  for (let index = 0; index < count; index++) starts[index + 1] = starts[index] + sizeOf(index)
+  const total = starts[count]
   const limit = (index: number) => Math.min(Math.max(index, 0), count)
   return {
     count,
     total: Math.round(total),
-    start: index => Math.round(starts[limit(index)]!),
-    size: index => Math.round(starts[limit(index + 1)]!) - Math.round(starts[limit(index)]!),
+    start: index => Math.round(starts[limit(index)]),
+    size: index => Math.round(starts[limit(index + 1)]) - Math.round(starts[limit(index)]),
     at(position) {
       const wanted = Math.min(Math.max(position, 0), total - 0.5)
       let low = 0
       let high = count - 1
       while (low < high) {
         const middle = (low + high + 1) >> 1
-        if (starts[middle]! <= wanted) low = middle
+        if (starts[middle] <= wanted) low = middle
         else high = middle - 1
       }
       return Math.max(0, low)

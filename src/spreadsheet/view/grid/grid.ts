@@ -160,7 +160,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       requestPaint()
       if (kind === 'row') emit('rowResize', { rowIndex: index, height: Math.max(size, config.RESIZE_ROW_MIN_HEIGHT) })
       else {
-        const { key } = columns[index + 1]!
+        const { key } = columns[index + 1]
         emit('columnResize', { key, width: Math.max(size, config.RESIZE_COLUMN_MIN_WIDTH) })
       }
     },
@@ -185,7 +185,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     const [indexColumn, ...sheetColumns] = columns
     indexWidth = indexColumn?.width ?? 0
     titles = sheetColumns.map(({ title }) => title)
-    columnAxis = createAxis(sheetColumns.length, index => (sheetColumns[index]!.hide ? 0 : sheetColumns[index]!.width))
+    columnAxis = createAxis(sheetColumns.length, index => (sheetColumns[index].hide ? 0 : sheetColumns[index].width))
     rowAxis = createAxis(rows.length, index => rows.heightOf(index) ?? config.CELL_HEIGHT)
     scroller.setContentSize(columnAxis.total + indexWidth, rowAxis.total + config.HEADER_HEIGHT)
     // The scroll bars take their room only now.

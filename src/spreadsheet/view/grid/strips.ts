@@ -107,8 +107,8 @@ export const createStrips = (viewport: HTMLElement) => {
     }
     if (!contents.length) return { row, box, drawn, spans }
     // The piece shows nothing outside its box, so that reaches as far as its texts.
-    const left = Math.min(box.left, contents[0]!.left)
-    const right = Math.max(box.left + box.width, contents[contents.length - 1]!.right)
+    const left = Math.min(box.left, contents[0].left)
+    const right = Math.max(box.left + box.width, contents[contents.length - 1].right)
     const element = createPiece({ ...box, left, width: right - left })
     let filledTo = left
     for (const cell of contents) {

@@ -68,9 +68,9 @@ export const toNextRecord = (cursor: RecordCursor) => {
   const { bytes } = cursor.stream
   const at = cursor.end
   if (at + 4 > bytes.length) return false
-  cursor.type = bytes[at]! | (bytes[at + 1]! << 8)
+  cursor.type = bytes[at] | (bytes[at + 1] << 8)
   cursor.start = at + 4
-  cursor.end = Math.min(cursor.start + (bytes[at + 2]! | (bytes[at + 3]! << 8)), bytes.length)
+  cursor.end = Math.min(cursor.start + (bytes[at + 2] | (bytes[at + 3] << 8)), bytes.length)
   return true
 }
 

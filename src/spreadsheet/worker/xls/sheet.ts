@@ -170,7 +170,7 @@ const createRowReader = (stream: BinaryReader, { cells, rowFormats }: FoundRecor
     for (let window = Math.floor(start / windowSize); window * windowSize < Math.min(end, rowLimit); window++) {
       const stretches = cells.stretchesOf(window)
       for (let at = 0; at < stretches.length; at += 2) {
-        readCells(stretches[at]!, stretches[at + 1]!, rows, start, end)
+        readCells(stretches[at], stretches[at + 1], rows, start, end)
       }
     }
     for (let row = start; row < Math.min(end, rowFormats.length); row++) {
@@ -229,7 +229,7 @@ export const readXlsSheet = (
     isInMemory: false,
     async prepare() {},
     read: readRows,
-    heightOf: row => (heights && heights[row]! >= 0 ? heights[row] : undefined),
+    heightOf: row => (heights && heights[row] >= 0 ? heights[row] : undefined),
     heights: () => heights,
   }
   const rows = found.cells.size > memorySize ? windowedRows : createMemoryRows(readRows(0, rowLimit), heights)

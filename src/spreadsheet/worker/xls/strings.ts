@@ -80,13 +80,13 @@ export const cutIntoRuns = (
   let font: FontRecord = {}
   let from = 0
   for (let at = 0; at + 4 <= runs.length; at += 4) {
-    const start = runs[at]! | (runs[at + 1]! << 8)
+    const start = runs[at] | (runs[at + 1] << 8)
     if (start >= text.length) break
     if (start > from) {
       cut.push(createRichTextRun(text.slice(from, start), font))
       from = start
     }
-    font = fontOf(runs[at + 2]! | (runs[at + 3]! << 8)) ?? {}
+    font = fontOf(runs[at + 2] | (runs[at + 3] << 8)) ?? {}
   }
   cut.push(createRichTextRun(text.slice(from), font))
   return cut

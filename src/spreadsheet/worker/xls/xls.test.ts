@@ -134,7 +134,7 @@ test('cells, rows and columns look as their formats say', async () => {
     [undefined, column, undefined, undefined],
     [undefined, column, undefined, undefined],
   ])
-  expect(page.cell['1-2']!.style).toMatchObject({ indent: 20, color: `#${applyTint('4F81BD', 0.5)}` })
+  expect(page.cell['1-2'].style).toMatchObject({ indent: 20, color: `#${applyTint('4F81BD', 0.5)}` })
   expect(page.structure).toMatchObject({
     colWidths: [140, 70, 24, undefined],
     rowHeights: new Float32Array([40, 17, 20, 0]),
@@ -217,7 +217,7 @@ test('a workbook from before 1997 has its fonts', async () => {
   )
   const page = await readPage(file.buffer as ArrayBuffer)
   expect(page.data).toEqual([['“text”']])
-  expect(page.cell['0-0']!.style).toEqual({
+  expect(page.cell['0-0'].style).toEqual({
     color: '#FF0000',
     fontFamily: 'Times',
     fontSize: '16px',
@@ -251,7 +251,7 @@ test('the charts of a sheet are read for others, the viewer shows none', async (
     ],
     usual,
   )
-  const sheet = await openXlsWorkbook(new Uint8Array(file))!.sheets[0]!.open()
+  const sheet = await openXlsWorkbook(new Uint8Array(file))!.sheets[0].open()
   expect(sheet.charts).toEqual([])
   expect(readLegacyCharts(new Uint8Array(file), 0, sheet)).toMatchObject([
     {
