@@ -34,9 +34,14 @@ const signatures: [mimeType: string, signature: number[]][] = [
   ['image/svg+xml', [0xef, 0xbb, 0xbf, 0x3c]],
 ]
 
+/** The version that QuickDraw pictures name after their size, in files below 512 other bytes. */
+const pictVersion = [0x00, 0x11, 0x02, 0xff]
+const pictVersionAt = [10, 522]
+
 /** What the first bytes of a picture say it is; undefined when they say nothing. */
 export const pictureTypeOf = (bytes: Uint8Array) =>
-  signatures.find(([, signature]) => beginsWith(bytes, signature))?.[0]
+  signatures.find(([, signature]) => beginsWith(bytes, signature))?.[0] ??
+  (pictVersionAt.some(at => beginsWith(bytes.subarray(at), pictVersion)) ? 'image/pict' : undefined)
 
 /** Other names under which the same types are known. */
 const metafile = /^image\/(?:x-)?([ew]mf)$/i

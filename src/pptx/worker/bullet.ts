@@ -1,8 +1,8 @@
 // The marks before paragraphs. Numbers are left to the page, which counts them.
 
-import { codePoint } from 'dingbat-to-unicode'
 import { resolveColor } from '../../codecs/drawing/color'
 import { escapeHtml } from '../../codecs/text/escape'
+import { symbolCharacter } from '../../codecs/text/symbols'
 import { findPicture } from './fill'
 import { cssFontFamilyName, resolveThemeFontToken } from './fonts'
 import { mainColor } from './line'
@@ -20,10 +20,7 @@ const triangles: Readonly<Record<string, string>> = { '🞀': '◂', '🞁': '�
 
 /** A bullet character as a web view without symbol fonts shows it. */
 const symbolBullet = (typeface: string, character: string) => {
-  const known = symbols[character]
-  if (known || !/^(?:wingdings|webdings|symbol)/i.test(typeface)) return known ?? character
-  // Symbol fonts keep their characters in a private area, above their codes.
-  const found = codePoint(typeface, (character.codePointAt(0) ?? 0) & 0xfff)?.string ?? character
+  const found = symbols[character] ?? symbolCharacter(typeface, character.codePointAt(0) ?? 0) ?? character
   return triangles[found] ?? found
 }
 

@@ -68,6 +68,7 @@ export const cssFontFamilyName = (typeface: string): string | undefined => {
 const sans = ['"Helvetica Neue"', '"Arial"', 'sans-serif']
 const fallbacks: readonly (readonly [names: RegExp, fallbacks: readonly string[]])[] = [
   [/^(?:calibri(?: light)?|aptos(?: display| narrow| body)?)$/, sans],
+  [/^arial narrow$/, ['"Liberation Sans Narrow"', '"sans-serif-condensed"', '"Avenir Next Condensed"', ...sans]],
   [/^aharoni$/, ['"Arial"', '"Helvetica Neue"', 'sans-serif']],
   [/^poppins (?:bold|extrabold)$/, ['"Poppins"', '"Arial"', '"Helvetica Neue"', 'sans-serif']],
   [/^poppins(?: light| regular)?$/, ['"Arial"', '"Helvetica Neue"', 'sans-serif']],

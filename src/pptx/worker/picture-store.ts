@@ -33,6 +33,8 @@ const mimeTypes: Readonly<Record<string, string>> = {
   svg: 'image/svg+xml',
   tif: 'image/tiff',
   tiff: 'image/tiff',
+  pct: 'image/pict',
+  pict: 'image/pict',
   mp4: 'video/mp4',
   webm: 'video/webm',
   ogg: 'video/ogg',

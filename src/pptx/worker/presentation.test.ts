@@ -71,6 +71,19 @@ test('cells are written in the font that their table’s style picks', () => {
   expect(css.data).toMatch(/font-family:"Body"/)
 })
 
+test('signs of symbol fonts are characters that phones have, in texts and as bullets', () => {
+  const run = (text: string, font: string) => `<a:r><a:rPr>${font}</a:rPr><a:t>${text}</a:t></a:r>`
+  const bullet = '<a:pPr><a:buFont typeface="Monotype Sorts"/><a:buChar char="\uf06c"/></a:pPr>'
+  const runs =
+    run('\uf0b3', '<a:latin typeface="Symbol"/>') +
+    run('\uf0e0', '<a:sym typeface="Wingdings"/>') +
+    run('à', '<a:sym typeface="Wingdings"/>') +
+    run('voilà', '<a:sym typeface="Wingdings"/>')
+  const slide = shape({ box: [0, 0, 100, 50], paragraphs: `<a:p>${bullet}${runs}</a:p>` })
+  const [{ data }] = ofType(ask(makeDeck({ slides: [slide] })), 'slide')
+  expect(data.replace(/<[^>]+>/g, '')).toBe('●≥→→voilà')
+})
+
 test('a slide that can’t be built leaves the others alone', () => {
   const broken =
     '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"/></a:graphic></p:graphicFrame>'

@@ -3,6 +3,7 @@
 import { resolveColor, resolveSchemeColor } from '../../codecs/drawing/color'
 import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { escapeHtml } from '../../codecs/text/escape'
+import { symbolCharacter, symbolText } from '../../codecs/text/symbols'
 import { readShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill } from './fill'
 import { runFontFamily } from './fonts'
@@ -174,6 +175,19 @@ const findLink = (properties: XmlElement | undefined, { styles }: ParagraphStyle
   return address && /^(?:https?|mailto|tel):/i.test(address) ? { address, tip: click?.attributes.tooltip } : undefined
 }
 
+/** Text with the signs of symbol fonts as characters that any font may have. */
+const withoutSymbolFonts = (text: string, properties: XmlElement | undefined) => {
+  const typefaceOf = (name: string) => childOf(properties, name)?.attributes.typeface
+  const whole = symbolText(typefaceOf('a:latin'), text)
+  if (whole !== undefined) return whole
+  // Arrows and the like have a font beside that of their run's letters.
+  const font = typefaceOf('a:sym')
+  const isSign = font !== undefined && /^\s*[\xa1-\xff]\s*$/.test(text)
+  return text.replace(isSign ? /[\xa1-\xff]/ : /[\uf020-\uf0ff]/g, sign => {
+    return symbolCharacter(font ?? 'Wingdings', sign.charCodeAt(0)) ?? sign
+  })
+}
+
 /** One piece of text as markup. */
 export const renderText = (
   text: string,
@@ -184,7 +198,7 @@ export const renderText = (
   const link = findLink(properties, style)
   const { classes } = style.styles.scene.context.deck
   const name = classes.register(runCss(properties, text, style, link?.address))
-  const span = `<span class='text-block ${name}'${attributes}>${escapeHtml(text)}</span>`
+  const span = `<span class='text-block ${name}'${attributes}>${escapeHtml(withoutSymbolFonts(text, properties))}</span>`
   if (!link) return span
   const tip = link.tip ? ` title='${escapeHtml(link.tip)}'` : ''
   return `<a href='${escapeHtml(link.address)}'${tip} target='_blank' rel='noopener noreferrer'>${span}</a>`

@@ -16,10 +16,12 @@ const gothic = ['MS Gothic', 'Hiragino Sans', 'Yu Gothic', 'Noto Sans CJK JP']
 const times = ['Times New Roman', 'Liberation Serif', 'Tinos', 'Times']
 const arial = ['Arial', 'Liberation Sans', 'Arimo', 'Helvetica']
 
+const narrow = ['Liberation Sans Narrow', 'sans-serif-condensed', 'Avenir Next Condensed', ...arial]
+
 const westernFacts = lookup<FontFacts>({
   arial: [1.15, 'sans-serif', ...arial],
   'arial black': [1.41, 'sans-serif', ...arial],
-  'arial narrow': [1.15, 'sans-serif', 'Liberation Sans Narrow', ...arial],
+  'arial narrow': [1.15, 'sans-serif', ...narrow],
   'arial unicode ms': [1.34, 'sans-serif', ...arial],
   'book antiqua': [1.25, 'serif', 'Palatino', ...times],
   'bookman old style': [1.17, 'serif', ...times],
@@ -38,7 +40,7 @@ const westernFacts = lookup<FontFacts>({
   garamond: [1.12, 'serif', 'EB Garamond', ...times],
   georgia: [1.14, 'serif', 'Gelasio'],
   helvetica: [1.15, 'sans-serif', ...arial],
-  impact: [1.22, 'sans-serif', 'Arial Narrow', 'Liberation Sans Narrow', ...arial],
+  impact: [1.22, 'sans-serif', 'Arial Narrow', ...narrow],
   'segoe ui': [1.33, 'sans-serif'],
   tahoma: [1.21, 'sans-serif'],
   'times new roman': [1.15, 'serif', ...times],
