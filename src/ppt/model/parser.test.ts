@@ -81,6 +81,7 @@ test('slides come in the order of their list, with their names, numbers and note
   expect(errorOf(file, { limits: { maxShapes: 5 } })).toBe('LIMIT_SHAPES')
   expect(errorOf(file, { limits: { maxSlides: 1 } })).toBe('LIMIT_SLIDES')
   expect(codesOf({ slides: [] })).toEqual(['EMPTY_PRESENTATION'])
+  expect(errorOf(presentation({ slides: [], objects: [container(RT.Slide, [])] }))).toBe('SLIDE_LIST')
 })
 
 test('each object is taken from the newest save that lists it', () => {

@@ -143,6 +143,9 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
   lists.notes.forEach(pages.readNotes)
   const slides = lists.slides.map(pages.readSlide)
   if (!slides.length) {
+    // The second half of a record's head is its type.
+    const isSlide = (offset: number) => bytes[offset + 2]! + 256 * bytes[offset + 3]! === RT.Slide
+    if ([...objects.values()].some(isSlide)) throw new PptError('SLIDE_LIST', 'The list of slides is damaged')
     const message = 'The current document slide list is empty.'
     diagnostics.push({ code: 'EMPTY_PRESENTATION', severity: 'info', message })
   }
