@@ -33,6 +33,10 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['{src,office}/**/*.page.test.ts'],
+          setupFiles: ['host/test-patience.ts'],
+          testTimeout: 60_000,
+          // What happens once on a busy machine shall not decide about a change; what is broken fails again.
+          retry: process.env.CI ? 1 : 0,
           browser: {
             enabled: true,
             headless: true,

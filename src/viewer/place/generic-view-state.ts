@@ -108,14 +108,12 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   }
 
   const onScroll = () => {
-    if (destroyed || reportFrame !== undefined) return
+    if (destroyed || reportFrame !== undefined || Date.now() < quietUntil) return
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
-      const scroller = getScroller()
-      if (scroller.scrollTop === keptTop) return
+      if (getScroller().scrollTop === keptTop) return
       keptTop = undefined
-      place = readPlace(host, scroller, place)
-      if (Date.now() >= quietUntil) report('scroll', 'user')
+      place = report('scroll', 'user').scroll?.place
     })
   }
   // Scrolling below the host passes it on its way down. What scrolls the document from around it is heard in its tree.
