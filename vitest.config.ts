@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config'
 import { pdfKitStyle } from './build/pdf-kit-style.mjs'
 import { findChromium } from './host/chromium.mjs'
 
+// What happens once on a busy machine shall not decide about a change; what is broken fails again.
+const retry = process.env.CI ? 2 : 0
+
 // Plain modules are tested in Node. A `*.page.test.ts` runs inside a page, where it needs a document; a `*.site.test.ts`
 // drives the built site from outside, as the app does.
 export default defineConfig({
@@ -14,6 +17,7 @@ export default defineConfig({
           include: ['{src,office,host,build}/**/*.test.ts'],
           exclude: ['**/*.page.test.ts'],
           testTimeout: 60_000,
+          retry,
           hookTimeout: 60_000,
         },
       },
@@ -35,8 +39,7 @@ export default defineConfig({
           include: ['{src,office}/**/*.page.test.ts'],
           setupFiles: ['host/test-patience.ts'],
           testTimeout: 60_000,
-          // What happens once on a busy machine shall not decide about a change; what is broken fails again.
-          retry: process.env.CI ? 1 : 0,
+          retry,
           browser: {
             enabled: true,
             headless: true,

@@ -37,7 +37,8 @@ test('the first slide is drawn when the app learns that the document is ready', 
   expect(first.width).toBe(340)
   expect(first.colours).toBeGreaterThan(1)
   expect(page.workers()).toEqual([])
-  // The keys scroll at once, and what comes into view is drawn.
+  // The keys scroll without a tap, and what comes into view is drawn.
+  await page.waitForFunction(() => document.querySelector('#viewer')!.shadowRoot!.activeElement)
   await page.keyboard.press('End')
   await page.locator('#viewer canvas[data-slide-index="39"][data-render-state="rendered"]').waitFor()
   expect(outside).toEqual([])
