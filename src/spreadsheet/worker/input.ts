@@ -36,7 +36,7 @@ const isDelimitedTextInput = (hints: InputHints) => delimitedTypes.has(typeOf(hi
 export const isCompoundFile = (bytes: Uint8Array) => beginsWith(bytes, compoundSignature)
 export const isZipPackage = (bytes: Uint8Array) => beginsWith(bytes, [0x50, 0x4b, 3, 4])
 /** The first record of a workbook from before there were packages. */
-const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1])
+export const isRecordStream = (bytes: Uint8Array) => bytes[0] === 9 && [0, 2, 4, 8].includes(bytes[1])
 
 /** Text saved under the name of an old workbook: an exported table, or lines of fields. */
 const looksLikeTextSpreadsheet = (buffer: ArrayBuffer, hints: InputHints) => {

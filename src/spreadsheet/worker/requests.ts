@@ -130,6 +130,7 @@ export const parseSpreadsheetWorkbook = async (
 ): Promise<ParserReply[]> => {
   try {
     const workbook = await openWorkbook(file instanceof Blob ? await file.arrayBuffer() : file, options)
+    if (!workbook.sheets.length) throw new SpreadsheetError('damaged', 'The workbook has no sheets.')
     const { list, positions } = await buildSheetList(workbook, options.includeEmptySheets ?? false)
     Object.assign(context, { workbook, sheets: list, positions })
     return [{ type: 'sheets', payload: { sheets: list } }]

@@ -9,6 +9,7 @@ import type { SheetEntry, Workbook } from '../workbook'
 import { findElement, parseXml } from '../xml'
 import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, readPalette } from './cell-styles'
 import type { CellContext } from './cells'
+import { damagedType } from './damaged-records'
 import { createPictureStore } from './drawings'
 import { applyXfExtProps, readLegacyCellXf, readLegacyFont, readXfExtProps } from './fonts-and-formats'
 import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
@@ -18,6 +19,8 @@ import { createSharedStrings, readText } from './strings'
 const version8 = 0x600
 /** The kind of an entry among the sheets that holds a program. */
 const macroModule = 6
+/** The kind of a beginning that a sheet of cells has. */
+const cellSheet = 0x10
 
 /** The theme of programs from 2007 on. Files that use it only name its version, and older ones mean it too. */
 const usualTheme = 'FFFFFF 000000 EEECE1 1F497D 4F81BD C0504D 9BBB59 8064A2 4BACC6 F79646 0000FF 800080'.split(' ')
@@ -109,11 +112,31 @@ const readGlobals = (stream: BinaryReader) => {
   return { tables, formats, sheets, date1904, strings, drawings }
 }
 
+/** Where sheets and the workbook itself begin. */
+const findBeginnings = (stream: BinaryReader) => {
+  const found: { version: number; kind: number; offset: number }[] = []
+  for (const cursor = createCursor(stream, 0); toNextRecord(cursor); ) {
+    const { type, start } = cursor
+    if (type === recordTypes.BOF)
+      found.push({ version: stream.u16(start), kind: stream.u16(start + 2), offset: start - 4 })
+  }
+  return found
+}
+
+/** The sheets of a workbook whose list of them is lost. */
+const findSheets = (stream: BinaryReader): ListedSheet[] =>
+  findBeginnings(stream)
+    .filter(({ kind }) => kind === cellSheet)
+    .map(({ offset }, index) => ({ name: `Sheet${index + 1}`, hidden: false, offset }))
+
 /** Opens a workbook's stream of version 8; nothing for older ones and for files that are none. */
 export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
   const stream = new BinaryReader(bytes)
-  if (stream.u16(0) !== recordTypes.BOF || stream.u16(4) !== version8) return undefined
-  const { tables, formats, sheets, date1904, strings, drawings } = readGlobals(stream)
+  const isDamaged = stream.u16(0) === damagedType
+  if (!isDamaged && stream.u16(0) !== recordTypes.BOF) return undefined
+  if ((isDamaged ? findBeginnings(stream)[0]?.version : stream.u16(4)) !== version8) return undefined
+  const { tables, formats, sheets: listed, date1904, strings, drawings } = readGlobals(stream)
+  const sheets = listed.length ? listed : findSheets(stream)
 
   const styles: (CellStyle | undefined)[] = []
   const context: CellContext = {

@@ -149,6 +149,32 @@ test('an encrypted workbook says so', async () => {
   expect(reply).toMatchObject({ type: 'parseError', payload: { reason: 'encrypted' } })
 })
 
+const numbers = createXlsFile(
+  [{ name: 'Kept', records: Array.from({ length: 30 }, (_, row) => number(row, 0, row)) }],
+  usual,
+)
+const placeOf = (type: 'Font' | 'BoundSheet' | 'BOF' | 'Number', from = 1) => {
+  const bytes = new Uint8Array(numbers)
+  const head = record(type).subarray(0, 2)
+  return bytes.findIndex((byte, at) => at >= from && byte === head[0] && bytes[at + 1] === head[1])
+}
+
+test.each<[string, number, number, object, number]>([
+  ['in a record of the workbook', placeOf('Font') + 3, 1, { name: 'Kept' }, 30],
+  ['of a cell', placeOf('Number') + 3, 1, { name: 'Kept' }, 29],
+  ['and the list of sheets', placeOf('BoundSheet'), placeOf('BOF') - placeOf('BoundSheet'), { name: 'Sheet1' }, 30],
+])('what follows a damaged length %s is found again', async (_where, start, length, listed, rows) => {
+  const damaged = new Uint8Array(numbers.slice(0)).fill(0x77, start, start + length)
+  const { reply, readPage } = await open(damaged.buffer)
+  expect(reply.payload).toMatchObject({ sheets: [{ ...listed, rowCount: 30 }] })
+  expect((await readPage()).data.filter(([text]) => text)).toHaveLength(rows)
+})
+
+test('a workbook of which no sheet is left is damaged', async () => {
+  const { reply } = await open(numbers.slice(0, placeOf('BoundSheet')))
+  expect(reply).toMatchObject({ type: 'parseError', payload: { reason: 'damaged' } })
+})
+
 test('pictures lie on their cells, alone and in groups', async () => {
   const container = { version: 15 }
   const png = u8(0x89, 0x50, 0x4e, 0x47, 1, 2, 3)
