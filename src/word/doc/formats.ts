@@ -3,7 +3,7 @@
 
 import { symbolCharacter } from '../../codecs/text/symbols'
 import type { FontEntry } from './font-table'
-import { mergeProperties, type SinglePropertyModifier } from './modifiers'
+import { mergeProperties, once, type SinglePropertyModifier } from './modifiers'
 import {
   type CharacterState,
   foldCharacterProperties,
@@ -27,18 +27,6 @@ type Lists = SinglePropertyModifier[]
 
 const ofKind = (properties: Lists, kind: SinglePropertyModifier['kind']) =>
   properties.filter(modifier => modifier.kind === kind)
-
-/** Answers the same result for the same style and list. */
-const once = <Result>(work: (styleId: number, properties: Lists) => Result) => {
-  const known = new Map<number, Map<Lists, Result>>()
-  return (styleId: number, properties: Lists) => {
-    const results = known.get(styleId) ?? new Map<Lists, Result>()
-    known.set(styleId, results)
-    const result = results.get(properties) ?? work(styleId, properties)
-    results.set(properties, result)
-    return result
-  }
-}
 
 const fontSlots = ['fontFamily', 'fontFamilyEastAsia', 'fontFamilyOther', 'fontFamilyBi'] as const
 
@@ -72,7 +60,7 @@ export const createFormats = ({ styles, defaultFonts, resolveStyle }: StyleSheet
     return known
   }
 
-  const charactersOf = once((styleId, properties) => {
+  const charactersOf = once((styleId: number, properties) => {
     const { charStyleId } = foldCharacterProperties(properties)
     const ownStyle = charStyleId === undefined ? [] : resolveStyle(charStyleId).charProps
     const state = foldCharacterProperties(mergeProperties(resolveStyle(styleId).charProps, ownStyle, properties))
@@ -83,12 +71,12 @@ export const createFormats = ({ styles, defaultFonts, resolveStyle }: StyleSheet
     charactersOf,
 
     /** White text was meant for the fill of its text box, which doesn't show. */
-    boxedCharactersOf: once((styleId, properties) => {
+    boxedCharactersOf: once((styleId: number, properties) => {
       const state = charactersOf(styleId, properties)
       return state.colorIndex === WHITE ? unique({ ...state, colorIndex: BLACK }) : state
     }),
 
-    paragraphOf: once((givenStyle, properties): ParagraphFormat => {
+    paragraphOf: once((givenStyle: number, properties): ParagraphFormat => {
       const direct = ofKind(properties, 'para')
       const namedStyle = direct.find(({ name }) => name === 'styleId')?.value as number | undefined
       const styleId = givenStyle || namedStyle || 0

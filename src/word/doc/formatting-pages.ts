@@ -2,7 +2,7 @@
 // the text in them looks.
 
 import { BinaryReader } from '../../codecs/binary/binary'
-import { readGrpprl, type SinglePropertyModifier } from './modifiers'
+import { once, readGrpprl, type SinglePropertyModifier } from './modifiers'
 import type { Piece } from './piece-table'
 
 /** Text that shares a list of modifiers. Equal lists are one and the same. */
@@ -83,16 +83,17 @@ export const firstAfter = <Item>(items: readonly Item[], place: number, endOf: (
 const placeRuns = (
   runs: StoredRun[],
   pieces: Piece[],
-  place: (run: StoredRun, cpStart: number, cpEnd: number, isEnd: boolean) => void,
+  place: (run: StoredRun, cpStart: number, cpEnd: number, piece: Piece) => void,
 ) => {
-  for (const { cpStart, cpEnd, byteStart, byteEnd, width } of pieces) {
+  for (const piece of pieces) {
+    const { cpStart, cpEnd, byteStart, byteEnd, width } = piece
     const cpAt = (offset: number) =>
       offset >= byteEnd ? cpEnd : cpStart + Math.floor(Math.max(0, offset - byteStart) / width)
     const first = firstAfter(runs, byteStart, run => run.end)
     for (let index = first; index < runs.length && runs[index].start < byteEnd; index++) {
       const run = runs[index]
       const [from, to] = [cpAt(run.start), cpAt(run.end)]
-      if (to > from) place(run, from, to, run.end <= byteEnd)
+      if (to > from) place(run, from, to, piece)
     }
   }
 }
@@ -113,13 +114,21 @@ const createListReader = (stream: BinaryReader, finish = (modifiers: SinglePrope
   }
 }
 
+/** Adds to the list of a run what its piece changes of it. */
+const createChanger = (isCharacters: boolean) =>
+  once((changes: SinglePropertyModifier[], properties) => {
+    const own = changes.filter(({ kind }) => (kind === 'char') === isCharacters)
+    return own.length ? [...properties, ...own] : properties
+  })
+
 /** How the characters look, in the order of the text. */
 export const readCharacterRuns = (bytes: Uint8Array, binTable: Uint8Array, pieces: Piece[]): CharacterRun[] => {
   const stream = new BinaryReader(bytes)
   const readList = createListReader(stream)
+  const change = createChanger(true)
   const runs: CharacterRun[] = []
-  placeRuns(readStoredRuns(stream, binTable, characterPages), pieces, ({ at }, cpStart, cpEnd) =>
-    runs.push({ cpStart, cpEnd, properties: readList(at + 1, at && stream.u8(at)) }),
+  placeRuns(readStoredRuns(stream, binTable, characterPages), pieces, ({ at }, cpStart, cpEnd, { changes }) =>
+    runs.push({ cpStart, cpEnd, properties: change(changes, readList(at + 1, at && stream.u8(at))) }),
   )
   return runs
 }
@@ -142,14 +151,21 @@ export const readParagraphRuns = (
   const stream = new BinaryReader(bytes)
   const data = new BinaryReader(dataStream)
   const readList = createListReader(stream, modifiers => withOutsourced(modifiers, data))
+  const change = createChanger(false)
   const runs: ParagraphRun[] = []
-  placeRuns(readStoredRuns(stream, binTable, paragraphPages), pieces, ({ at }, cpStart, cpEnd, isEnd) => {
+  placeRuns(readStoredRuns(stream, binTable, paragraphPages), pieces, ({ at, end }, cpStart, cpEnd, piece) => {
     // An odd length is written as half of the next even one, an even length as its half after a zero.
     const half = stream.u8(at)
     const start = half ? at + 1 : at + 2
     const size = at && (half ? half * 2 - 1 : stream.u8(at + 1) * 2)
-    const styleId = size && stream.u16(start)
-    runs.push({ cpStart, cpEnd, isEnd, styleId, properties: readList(start + 2, Math.max(0, size - 2)) })
+    const newStyle = piece.changes.find(({ name }) => name === 'styleId')?.value as number | undefined
+    runs.push({
+      cpStart,
+      cpEnd,
+      isEnd: end <= piece.byteEnd,
+      styleId: newStyle ?? (size && stream.u16(start)),
+      properties: change(piece.changes, readList(start + 2, Math.max(0, size - 2))),
+    })
   })
   return runs
 }

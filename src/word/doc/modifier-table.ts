@@ -203,3 +203,37 @@ export const SprmOpcodes = {
   sprmTWidthAfter: [0xf618, 'widthAfter', width],
   sprmTFitText: [0xf636, 'fitText', atLeast(3, o => ({ range: readRange(o, 0), value: o.u8(2) }))],
 } satisfies Record<string, Row>
+
+/** Opcodes by the short numbers that some modifiers have besides. */
+export const shortOpcodes: Record<number, number | undefined> = Object.fromEntries(
+  (
+    [
+      [0x05, 'sprmPJc80'],
+      [0x07, 'sprmPFKeep'],
+      [0x08, 'sprmPFKeepFollow'],
+      [0x09, 'sprmPFPageBreakBefore'],
+      [0x18, 'sprmPFInTable'],
+      [0x19, 'sprmPFTtp'],
+      [0x41, 'sprmCFRMarkDel'],
+      [0x42, 'sprmCFRMark'],
+      [0x47, 'sprmCFData'],
+      [0x4b, 'sprmCFOle2'],
+      [0x4d, 'sprmCHighlight'],
+      [0x4e, 'sprmCFEmboss'],
+      [0x53, 'sprmCPlain'],
+      [0x55, 'sprmCFBold'],
+      [0x56, 'sprmCFItalic'],
+      [0x57, 'sprmCFStrike'],
+      [0x58, 'sprmCFOutline'],
+      [0x59, 'sprmCFShadow'],
+      [0x5a, 'sprmCFSmallCaps'],
+      [0x5b, 'sprmCFCaps'],
+      [0x5c, 'sprmCFVanish'],
+      [0x5e, 'sprmCKul'],
+      [0x62, 'sprmCIco'],
+      [0x73, 'sprmCFDStrike'],
+      [0x74, 'sprmCFImprint'],
+      [0x76, 'sprmCFObj'],
+    ] as const
+  ).map(([number, name]) => [number, SprmOpcodes[name][0]]),
+)

@@ -1,7 +1,7 @@
 // Formatting in Word 97–2003 documents (MS-DOC): lists of modifiers, each of which sets one property.
 
 import { BinaryReader } from '../../codecs/binary/binary'
-import { SprmOpcodes } from './modifier-table'
+import { SprmOpcodes, shortOpcodes } from './modifier-table'
 
 export interface SinglePropertyModifier {
   kind: 'para' | 'char' | 'table'
@@ -48,6 +48,24 @@ export const readGrpprl = (bytes: Uint8Array): SinglePropertyModifier[] => {
   return modifiers
 }
 
+/** A modifier in two bytes, as pieces of the text may have one: its short number and its operand. */
+export const readShortModifier = (number: number, operand: number) => {
+  const opcode = shortOpcodes[number]
+  return opcode ? readGrpprl(Uint8Array.of(opcode & 0xff, opcode >> 8, operand)) : []
+}
+
+/** Answers the same result for the same key and list. */
+export const once = <Key, Result>(work: (key: Key, properties: SinglePropertyModifier[]) => Result) => {
+  const known = new Map<Key, Map<SinglePropertyModifier[], Result>>()
+  return (key: Key, properties: SinglePropertyModifier[]) => {
+    const results = known.get(key) ?? new Map<SinglePropertyModifier[], Result>()
+    known.set(key, results)
+    const result = results.get(properties) ?? work(key, properties)
+    results.set(properties, result)
+    return result
+  }
+}
+
 /** Changes of a row's cells. Each one counts, in its order; of all other properties the last value does. */
 const rowChanges = new Set(
   'insertCells deleteCells columnWidth merge split textFlow vertMerge vertAlign setShading defaultShading setBorder cellPadding cellSpacing cellWidth fitText cellNoWrap'.split(
@@ -64,13 +82,18 @@ const settle = (value: unknown, below: unknown) => {
 export const mergeProperties = (...lists: readonly SinglePropertyModifier[][]): SinglePropertyModifier[] => {
   const merged: SinglePropertyModifier[] = []
   const places = new Map<string, number>()
-  for (const modifier of lists.flat()) {
-    const { kind, name, value } = modifier
-    const key = kind + name
-    const place = places.get(key)
-    if (kind === 'table' && rowChanges.has(name)) merged.push(modifier)
-    else if (place === undefined) places.set(key, merged.push({ ...modifier, value: settle(value, false) }) - 1)
-    else merged[place] = { kind, name, value: settle(value, merged[place].value) }
+  for (const list of lists) {
+    const below = [...merged]
+    for (const modifier of list) {
+      const { kind, name, value } = modifier
+      const key = kind + name
+      const place = places.get(key) ?? merged.length
+      if (kind === 'table' && rowChanges.has(name)) merged.push(modifier)
+      else {
+        places.set(key, place)
+        merged[place] = { kind, name, value: settle(value, below[place]?.value) }
+      }
+    }
   }
   return merged
 }

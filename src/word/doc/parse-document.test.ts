@@ -7,6 +7,8 @@ import { docOf, sprm, text } from './test-doc'
 const bold = sprm(0x0835, 1)
 const centered = sprm(0x2403, 1)
 
+type Pieces = NonNullable<Parameters<typeof docOf>[1]>['pieces']
+
 /** Paragraphs with their alignment, and "*" around bold text. */
 const looksOf = ({ blocks }: WordBinaryDocument) =>
   (blocks as ParagraphBlock[]).map(({ inlines, paraState }) => {
@@ -45,6 +47,24 @@ test.each<[string, [number, number][], string[]]>([
 ])('every character of the pieces shows once, with its looks: %s', (_what, pieces, expected) => {
   const stored = [text('one', bold), text('two', [], { looks: centered }), text('three')]
   expect(looksOf(parseWordBinaryDocument(docOf(stored, { pieces })))).toEqual(expected)
+})
+
+test('what fast saving changed of a piece comes over the looks that its text had', () => {
+  const stored = [text('one', bold), text('two', bold, { looks: centered }), text('three'), text('four')]
+  const pieces: Pieces = [
+    [0, 4, { short: [0x55, 0] }],
+    [4, 8, [sprm(0x0835, 0x81), sprm(0x2403, 0)]],
+    [8, 10, [bold, centered]],
+    [10, 14],
+    [14, 19, [sprm(0x4600, 1, 0)]],
+  ]
+  const styles = [{ name: 'Normal' }, { name: 'Title', paragraph: centered, characters: bold }]
+  expect(looksOf(parseWordBinaryDocument(docOf(stored, { pieces, styles })))).toEqual([
+    'one',
+    '*two*',
+    '*th*ree',
+    '> *four*',
+  ])
 })
 
 test('text boxes follow the main text; notes, headers and comments don’t show', () => {

@@ -1,6 +1,7 @@
 // The text of a Word 97–2003 document (MS-DOC): pieces that may lie anywhere in the stream. Saving fast only adds pieces.
 
 import { BinaryReader, decodeWindows1252 } from '../../codecs/binary/binary'
+import { readGrpprl, readShortModifier, type SinglePropertyModifier } from './modifiers'
 
 /** Characters of the text that are none. */
 export const SpecialCharacters = {
@@ -26,6 +27,8 @@ export interface Piece {
   byteEnd: number
   /** Bytes of a character: 1 or 2. */
   width: number
+  /** What was changed of the looks of all its text when the document was saved fast. */
+  changes: SinglePropertyModifier[]
 }
 
 export interface DocumentText {
@@ -37,30 +40,51 @@ export interface DocumentText {
 const PRC = 1
 const PCDT = 2
 const pieceSize = 8
+/** As many as pieces can name. */
+const mostLists = 2 ** 15
 
-/** The part of a CLX that lists the pieces. Throws when it holds none. */
-const readPcdt = (clx: BinaryReader) => {
+/** The parts of a CLX: lists of modifiers, and the table of the pieces. Throws when it holds none. */
+const readClx = (clx: BinaryReader) => {
   if (!clx.length) throw new Error('FIB does not point to a CLX structure')
+  const lists: Uint8Array[] = []
   let at = 0
-  while (clx.u8(at) === PRC) at += 3 + clx.u16(at + 1)
+  for (; clx.u8(at) === PRC; at += 3 + clx.u16(at + 1)) {
+    if (lists.length < mostLists) lists.push(clx.slice(at + 3, clx.u16(at + 1)))
+  }
   if (clx.u8(at) !== PCDT) throw new Error('CLX does not contain a Pcdt marker')
-  return new BinaryReader(clx.slice(at + 5, clx.u32(at + 1)))
+  return { lists, table: new BinaryReader(clx.slice(at + 5, clx.u32(at + 1))) }
+}
+
+/** Reads what a piece says of its looks: the number of a list, or a single modifier. */
+const createChangeReader = (lists: Uint8Array[]) => {
+  const known = new Map<number, SinglePropertyModifier[]>()
+  return (prm: number) => {
+    const isNumber = (prm & 1) !== 0
+    const changes =
+      known.get(prm) ??
+      (isNumber ? readGrpprl(lists[prm >> 1] ?? new Uint8Array()) : readShortModifier((prm >> 1) & 0x7f, prm >> 8))
+    known.set(prm, changes)
+    return changes
+  }
 }
 
 /** Where the pieces lie in the stream, each with its number of characters. Throws when the table is damaged. */
 const readPieceTable = (clx: Uint8Array) => {
-  const table = readPcdt(new BinaryReader(clx))
+  const { lists, table } = readClx(new BinaryReader(clx))
+  const readChanges = createChangeReader(lists)
   if (!table.length) throw new Error('Empty PlcPcd')
   const count = (table.length - 4) / (4 + pieceSize)
   if (!Number.isInteger(count) || count < 0) throw new Error('Invalid PlcPcd size')
   return Array.from({ length: count }, (_, index) => {
-    const place = table.u32((count + 1) * 4 + index * pieceSize + 2)
+    const piece = (count + 1) * 4 + index * pieceSize
+    const place = table.u32(piece + 2)
     const isCompressed = (place & 0x40000000) !== 0
     const offset = place & 0x3fffffff
     return {
       length: table.u32(index * 4 + 4) - table.u32(index * 4),
       byteStart: isCompressed ? offset >> 1 : offset,
       width: isCompressed ? 1 : 2,
+      changes: readChanges(table.u16(piece + 6)),
     }
   })
 }
@@ -80,13 +104,14 @@ export const readDocumentText = (stream: Uint8Array, clx: Uint8Array): DocumentT
   let cp = 0
   // Pieces of a sound document share no bytes, so that all of them together are no longer than the stream.
   let room = stream.length
-  for (const { length, byteStart, width } of readPieceTable(clx)) {
+  for (const { length, ...piece } of readPieceTable(clx)) {
+    const { byteStart, width } = piece
     const bytes = stream.subarray(byteStart, byteStart + Math.min(Math.max(0, length) * width, room))
     if (!bytes.length) continue
     const text = width === 1 ? decodeCompressed(bytes) : utf16Decoder.decode(bytes)
     room -= bytes.length
     texts.push(text)
-    pieces.push({ cpStart: cp, cpEnd: cp + text.length, byteStart, byteEnd: byteStart + bytes.length, width })
+    pieces.push({ ...piece, cpStart: cp, cpEnd: cp + text.length, byteEnd: byteStart + bytes.length })
     cp += text.length
   }
   return { text: texts.join(''), pieces }

@@ -28,11 +28,14 @@ interface TestStyle {
   characters?: Part
 }
 
+/** What fast saving changed of a whole piece: modifiers, or the short number of one and its operand. */
+type PieceChanges = Part | { short: [number: number, operand: number] }
+
 interface TestOptions {
   styles?: TestStyle[]
   fonts?: string[]
   /** Which parts of the stored text make the document's, in this order. By default it is one piece. */
-  pieces?: [start: number, end: number][]
+  pieces?: [start: number, end: number, changes?: PieceChanges][]
   /** Characters of the stories that follow the main one. */
   otherStories?: number[]
   flags?: number
@@ -91,6 +94,21 @@ const writeFont = (name: string) => {
   return [u8(rest.length), rest]
 }
 
+/** The lists of modifiers that pieces name, and the table of the pieces. */
+const writePieces = (pieces: NonNullable<TestOptions['pieces']>) => {
+  const cps = [0]
+  for (const [start, end] of pieces) cps.push(cps[cps.length - 1] + end - start)
+  const lists: Part[] = []
+  const descriptions = pieces.map(([start, , changes = { short: [0, 0] }]) => {
+    const isShort = 'short' in changes
+    const number = isShort ? changes.short[0] * 2 + changes.short[1] * 256 : lists.length * 2 + 1
+    if (!isShort) lists.push([u8(1), u16(concat(changes).length), changes])
+    return [u16(0), u32(textStart + start * 2), u16(number)]
+  })
+  const table = concat([u32(...cps), descriptions])
+  return { clx: concat([lists, u8(2), u32(table.length), table]), length: cps[cps.length - 1] }
+}
+
 export const docOf = (paragraphs: TestParagraph[], options: TestOptions = {}) => {
   const { styles = [{ name: 'Normal' }], fonts = ['Arial'], otherStories = [], flags = 0, data, streams } = options
   const characters: Stretch[] = []
@@ -109,22 +127,19 @@ export const docOf = (paragraphs: TestParagraph[], options: TestOptions = {}) =>
     const length = list.length % 2 ? u8((list.length + 1) / 2) : u8(0, list.length / 2)
     blocks.push({ start, end: place(), list: concat([length, list]) })
   }
-  const pieces = options.pieces ?? [[0, stored.length]]
-  const cps = [0]
-  for (const [start, end] of pieces) cps.push(cps[cps.length - 1] + end - start)
+  const { clx, length } = writePieces(options.pieces ?? [[0, stored.length]])
 
   const textPages = Math.ceil((stored.length * 2) / pageSize)
   const firstPage = textStart / pageSize + textPages
   const characterPages = writePages(characters, firstPage, 1)
   const paragraphPages = writePages(blocks, firstPage + characterPages.pages.length, 13)
 
-  const pieceTable = concat([u32(...cps), pieces.map(([start]) => [u16(0), u32(textStart + start * 2), u16(0)])])
   const structures: [index: number, bytes: Uint8Array][] = [
     [1, concat([u16(18, styles.length, 10, 0, 0, 0, 0, 0, 0, 0), styles.map(writeStyle)])],
     [12, characterPages.binTable],
     [13, paragraphPages.binTable],
     [15, concat([u16(fonts.length, 0), fonts.map(writeFont)])],
-    [33, concat([u8(2), u32(pieceTable.length), pieceTable])],
+    [33, clx],
   ]
   const places = new Uint32Array(93 * 2)
   let tableLength = 0
@@ -132,7 +147,7 @@ export const docOf = (paragraphs: TestParagraph[], options: TestOptions = {}) =>
     places.set([tableLength, bytes.length], index * 2)
     tableLength += bytes.length
   }
-  const mainLength = cps[cps.length - 1] - otherStories.reduce((sum, length) => sum + length, 0)
+  const mainLength = length - otherStories.reduce((sum, length) => sum + length, 0)
   const lengths = [0, 0, 0, mainLength, ...otherStories]
   const fib = concat([
     u16(0xa5ec, 0xc1, 0, 0, 0, flags | 0x200),
