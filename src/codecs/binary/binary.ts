@@ -11,6 +11,9 @@ export const toUint8Array = (input: BinaryInput): Uint8Array => {
   throw new TypeError('Expected an ArrayBuffer or ArrayBufferView')
 }
 
+/** The same bytes as numbers of any width. */
+export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+
 /** Whether the first bytes are these. */
 export const beginsWith = (bytes: Uint8Array, signature: readonly number[]) =>
   signature.every((byte, index) => bytes[index] === byte)

@@ -1,5 +1,6 @@
 // Property tables of drawings (MS-ODRAW): lists of numbered values, some of which announce a block of further bytes.
 
+import { viewOf } from '../binary/binary'
 import type { Diagnostic } from '../binary/errors'
 import type { PptRecord } from './records'
 
@@ -25,8 +26,6 @@ const arrayElementSizes = new Map([
   [343, [16]],
   [407, [8]],
 ])
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 export interface OfficeArrayView {
   count: number

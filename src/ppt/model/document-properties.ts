@@ -1,6 +1,6 @@
 // The title, the subject and the author that a document says it has (MS-OLEPS).
 
-import { decodeWindows1252, trimTrailingNulls } from '../../codecs/binary/binary'
+import { decodeWindows1252, trimTrailingNulls, viewOf } from '../../codecs/binary/binary'
 
 export interface DocumentProperties {
   title?: string
@@ -29,7 +29,7 @@ const WIDE_TEXT = 31
 export const readDocumentProperties = (stream: Uint8Array | undefined): DocumentProperties => {
   const properties: DocumentProperties = {}
   if (!stream || stream.length < 48) return properties
-  const view = new DataView(stream.buffer, stream.byteOffset, stream.byteLength)
+  const view = viewOf(stream)
   const start = view.getUint32(44, true)
   if (view.getUint16(0, true) !== 0xfffe || start + 8 > stream.length) return properties
   const size = view.getUint32(start, true)

@@ -1,5 +1,6 @@
 // The shapes of a page, back to front, as plain data (MS-ODRAW).
 
+import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
@@ -22,8 +23,6 @@ const FLIP_V = 0x80
 export const BACKGROUND = 0x400
 
 const unitsPerPixel = 6
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 const propertyTables = [RT.OfficeArtFOPT, RT.OfficeArtSecondaryFOPT, RT.OfficeArtTertiaryFOPT]
 

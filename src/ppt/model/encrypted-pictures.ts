@@ -1,5 +1,6 @@
 // The pictures of a presentation with a password. Each field of their records is encrypted by itself (MS-PPT 2.3.7).
 
+import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { cipher, encryptedHeader, type Session } from './encryption-key'
@@ -42,7 +43,7 @@ export const decryptPictures = (
     throw new PptError('LIMIT_STREAM', 'Encrypted Pictures stream exceeds the stream byte limit')
   }
   const output = new Uint8Array(input)
-  const view = new DataView(output.buffer)
+  const view = viewOf(output)
 
   /** Decrypts one field, and gives the place behind it. */
   const field = (at: number, size: number, end: number) => {

@@ -1,6 +1,7 @@
 // Presentations with a password (MS-PPT 2.3.7): every record that the persist directory lists is encrypted by itself.
 // What comes out reads as if it had never been encrypted.
 
+import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import type { CompoundFile } from '../../codecs/packages/compound-file'
@@ -30,8 +31,6 @@ const sessionIdOffset = 36
 const editSize = 32
 
 const idLimit = 0x100000
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 interface Span {
   label: string

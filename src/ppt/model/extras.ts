@@ -1,6 +1,6 @@
 // What shapes and texts point to: links, sounds, films, embedded objects; and the comments of a page.
 
-import { decodeUnits, trimTrailingNulls } from '../../codecs/binary/binary'
+import { decodeUnits, trimTrailingNulls, viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { type PptRecord, type RecordContext, readRecords } from '../../codecs/office-art/records'
 import type {
@@ -350,7 +350,7 @@ export const parseDocumentExtras = (
 ): ExtrasResult => {
   const context: ExtrasContext = {
     bytes,
-    view: new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength),
+    view: viewOf(bytes),
     limits,
     diagnostics,
     textLength: 0,

@@ -1,5 +1,6 @@
 // Outlines that a shape brings along: points, and how lines and curves join them (MS-ODRAW).
 
+import { viewOf } from '../../codecs/binary/binary'
 import type { Diagnostic } from '../../codecs/binary/errors'
 import { type OfficeArrayView, type OfficeArtProperties, officeArray } from '../../codecs/office-art/properties'
 import { evaluateGuides } from './guides'
@@ -20,11 +21,9 @@ const VERTICES = 325
 const SEGMENTS = 326
 const GUIDES = 342
 
-const viewOf = ({ data }: OfficeArrayView) => new DataView(data.buffer, data.byteOffset, data.byteLength)
-
 /** The points of the outline; undefined when one needs a formula that has no result. */
 const readPoints = (vertices: OfficeArrayView, guides: readonly number[] | undefined) => {
-  const view = viewOf(vertices)
+  const view = viewOf(vertices.data)
   const isShort = vertices.elementSize === 4
   const coordinate = (at: number) => {
     if (isShort) return view.getInt16(at, true)
@@ -128,7 +127,7 @@ const drawKind = (path: Path, kind: number, warn: Warn) => {
 
 const drawSegments = (path: Path, segments: OfficeArrayView, warn: Warn) => {
   if (segments.elementSize !== 2) return false
-  const view = viewOf(segments)
+  const view = viewOf(segments.data)
   const repeat = (count: number, draw: () => void) => {
     for (let turn = 0; turn < count && path.isValid(); turn++) draw()
   }

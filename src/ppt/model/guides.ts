@@ -1,5 +1,6 @@
 // Formulas that place the points of an outline (MS-ODRAW).
 
+import { viewOf } from '../../codecs/binary/binary'
 import { boolValue, officeArray } from '../../codecs/office-art/properties'
 import type { PropertyValues } from './shape-properties'
 import type { PptBounds, PptSize } from './types'
@@ -80,7 +81,7 @@ export const evaluateGuides = (
 ): number[] | undefined => {
   const array = officeArray(block)
   if (array?.elementSize !== 8 || array.count > maxGuides) return undefined
-  const view = new DataView(array.data.buffer, array.data.byteOffset, array.data.byteLength)
+  const view = viewOf(array.data)
   const results: number[] = []
   for (let at = 0; at < view.byteLength; at += 8) {
     const flags = view.getUint16(at, true)

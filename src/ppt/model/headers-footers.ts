@@ -1,6 +1,6 @@
 // What slides, masters and the document say about the date, the number, the header and the footer on a page.
 
-import { decodeUtf16Units, trimTrailingNulls } from '../../codecs/binary/binary'
+import { decodeUtf16Units, trimTrailingNulls, viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
@@ -56,7 +56,7 @@ const readText = (record: PptRecord, context: HeaderFooterContext) => {
 const readOptions = (atom: PptRecord, context: HeaderFooterContext, instance: number) => {
   const payload = payloadOf(atom, context, 4)
   if (!payload) return undefined
-  const view = new DataView(payload.buffer, payload.byteOffset)
+  const view = viewOf(payload)
   const flags = view.getUint16(2, true)
   const settings: PptHeadersFooters = {
     showDate: (flags & 1) > 0,

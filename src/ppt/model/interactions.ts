@@ -1,5 +1,6 @@
 // What a click on a shape or a text does: links, steps through the slides, films and sounds.
 
+import { viewOf } from '../../codecs/binary/binary'
 import type { Diagnostic } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { clientDataOf } from './client-data'
@@ -102,7 +103,7 @@ export const bindShapeInteractions = (
   diagnostics: Diagnostic[],
   slideId: number,
 ) => {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const bindLink = (shape: PptShape, atom: PptRecord) => {
     const href = interactionHref(atom, bytes, targets)
     if (href !== undefined) {

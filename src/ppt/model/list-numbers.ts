@@ -1,6 +1,7 @@
 // Numbered lists (MS-PPT). Versions from 2000 on keep the numbers beside the texts, in tags that older ones skip: those of
 // a text box in its shape, those of an outline in the document.
 
+import { decodeUtf16Units, viewOf } from '../../codecs/binary/binary'
 import { PptError } from '../../codecs/binary/errors'
 import {
   childrenOf,
@@ -9,6 +10,7 @@ import {
   readRecords,
   walkRecords,
 } from '../../codecs/office-art/records'
+import { RT } from './constants'
 import type { PptListNumber, PptTextFrame } from './types'
 
 const types = {
@@ -33,9 +35,9 @@ const smartTags = 0x200
 const arabicPeriod = 3
 
 /** The entries of a text, which its runs name by their index; undefined for one that numbers nothing. */
-export const readListNumbers = ({ dataOffset, end }: PptRecord, bytes: Uint8Array) => {
+const readListNumbers = ({ dataOffset, end }: PptRecord, bytes: Uint8Array) => {
   const numbers: (PptListNumber | undefined)[] = []
-  const view = new DataView(bytes.buffer, bytes.byteOffset, Math.min(end, bytes.length))
+  const view = viewOf(bytes.subarray(0, end))
   let at = dataOffset
   const has = (size: number) => at + size <= view.byteLength
   const take = (size: 2 | 4) => {
@@ -58,10 +60,16 @@ export const readListNumbers = ({ dataOffset, end }: PptRecord, bytes: Uint8Arra
   return numbers
 }
 
-/** What the tags among these records hold. Damaged ones cost their lists the numbers, and nothing else. */
+/** The tags of the version that brought numbered lists. Others may hold anything. */
+const isListTag = ({ type, children }: PptRecord, bytes: Uint8Array) => {
+  const name = type === types.ProgBinaryTag && children.find(child => child.type === RT.CString)
+  return name && decodeUtf16Units(bytes.subarray(name.dataOffset, name.end)) === '___PPT9'
+}
+
+/** What those tags among the records hold. Damaged ones cost their lists the numbers, and nothing else. */
 function* taggedRecords(records: readonly PptRecord[], context: RecordContext): Generator<PptRecord, void> {
   for (const tag of walkRecords(records)) {
-    if (tag.type !== types.ProgBinaryTag) continue
+    if (!isListTag(tag, context.bytes)) continue
     for (const { dataOffset, end } of childrenOf(tag, types.BinaryTagData)) {
       try {
         yield* walkRecords(readRecords(context, dataOffset, end))
@@ -100,7 +108,7 @@ const keyOf = (slideId: number, textType: number) => `${slideId} ${textType}`
 /** What the document says of its outline, by slide and kind of text. */
 export const readOutlineNumbers = (records: readonly PptRecord[], context: RecordContext): OutlineNumbers => {
   const found = new Map<string, PptRecord[]>()
-  const view = new DataView(context.bytes.buffer, context.bytes.byteOffset, context.bytes.byteLength)
+  const view = viewOf(context.bytes)
   let key = ''
   for (const record of taggedRecords(records, context)) {
     const { type, dataOffset, length } = record

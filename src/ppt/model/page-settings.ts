@@ -1,7 +1,7 @@
 // What the document and its pages say about themselves in records of fixed layout (MS-PPT).
 
-import type { Diagnostic } from '../../codecs/binary/errors'
-import { PptError } from '../../codecs/binary/errors'
+import { viewOf } from '../../codecs/binary/binary'
+import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 import type { PptSize, PptTransition } from './types'
@@ -13,7 +13,7 @@ const maxFirstSlideNumber = 9999
 /** Reads fields of the first record of a type: undefined where the record is missing or too short for them. */
 const fieldsOf = (records: readonly PptRecord[], type: number, bytes: Uint8Array) => {
   const record = records.find(candidate => candidate.type === type)
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+  const view = viewOf(bytes)
   const has = (end: number) => record !== undefined && record.length >= end
   const at = (offset: number) => (record?.dataOffset ?? 0) + offset
   return {

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { PptError } from '../../codecs/binary/errors'
+import { CompoundFile } from '../../codecs/packages/compound-file'
+import { compoundFile } from '../../codecs/packages/test-compound-file'
 import {
   atom,
   concat,
@@ -17,7 +19,7 @@ import {
   u16,
   u32,
 } from '../test-presentation'
-import { RT } from './constants'
+import { DEFAULT_LIMITS, RT } from './constants'
 import { parsePpt } from './parser'
 import type { PptParseOptions } from './types'
 
@@ -99,6 +101,14 @@ test('each object is taken from the newest save that lists it', () => {
   const { size, slides } = parsePpt(file)
   expect(size.width).toBe(200)
   expect(slides.map(({ shapes }) => shapes[0].id)).toEqual([1, 4])
+})
+
+test('of a file for two versions the newer presentation is read', () => {
+  const file = new CompoundFile(presentation({ size: [300, 200] }), DEFAULT_LIMITS)
+  const inStorage = (name: string) => ({ [`PP97_DUALSTORAGE/${name}`]: file.getStream(name)! })
+  const older = { 'PowerPoint Document': u8(1, 2, 3), 'Current User': u8(4, 5, 6) }
+  const both = compoundFile({ ...older, ...inStorage('PowerPoint Document'), ...inStorage('Current User') })
+  expect(parsePpt(both).size).toEqual({ width: 300, height: 200 })
 })
 
 test('a page takes colours, background and shapes from its master, or keeps its own', () => {

@@ -33,8 +33,16 @@ export const validateLimits = ({ limits }: PptParseOptions): PptLimits => {
   return merged
 }
 
+type Streams = Pick<CompoundFile, 'getStream'>
+
+/** Files for PowerPoint 95 and 97 alike have theirs for 95 on top, and all of those for 97 in this storage. */
+const dualStorage = 'PP97_DUALSTORAGE'
+
+const streamsOf = (file: CompoundFile): Streams =>
+  file.getEntry(dualStorage) ? { getStream: name => file.getStream(`${dualStorage}/${name}`) } : file
+
 /** A stream that a presentation can do without, also where it is damaged. */
-const readOptionalStream = (file: CompoundFile, name: string, diagnostics: Diagnostic[]) => {
+const readOptionalStream = (file: Streams, name: string, diagnostics: Diagnostic[]) => {
   try {
     return file.getStream(name)
   } catch (error) {
@@ -45,12 +53,7 @@ const readOptionalStream = (file: CompoundFile, name: string, diagnostics: Diagn
   }
 }
 
-const openStreams = (
-  file: CompoundFile,
-  password: string | undefined,
-  limits: PptLimits,
-  diagnostics: Diagnostic[],
-) => {
+const openStreams = (file: Streams, password: string | undefined, limits: PptLimits, diagnostics: Diagnostic[]) => {
   const decrypted = decryptPptStreams(file, password, limits, diagnostics)
   const document = decrypted?.document ?? file.getStream('PowerPoint Document')
   const currentUser = decrypted?.currentUser ?? file.getStream('Current User')
@@ -89,7 +92,7 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
       'This parser handles binary .ppt files. Use a separate OOXML parser for .pptx.',
     )
   }
-  const file = new CompoundFile(inputBytes, limits, diagnostics, options.strict)
+  const file = streamsOf(new CompoundFile(inputBytes, limits, diagnostics, options.strict))
   const { document: bytes, currentUser, pictures } = openStreams(file, options.password, limits, diagnostics)
 
   const records: RecordContext = { bytes, limits, diagnostics, count: 0, strict: options.strict }

@@ -1,6 +1,7 @@
 // Where the current version of everything stands in the document stream. Each save appends what it changed, a list of it,
 // and a step back to the save before (MS-PPT); the newest list that names an object counts.
 
+import { viewOf } from '../../codecs/binary/binary'
 import { PptError } from '../../codecs/binary/errors'
 import { childrenOf, type PptRecord, type RecordContext, readRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
@@ -24,8 +25,6 @@ export interface SlideReference {
 const plainToken = 0xe391c05f
 const encryptedToken = 0xf3d1c4df
 const idLimit = 0x100000
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
 const readLastEdit = (currentUser: Uint8Array, context: RecordContext) => {
   const record = readRecord({ ...context, bytes: currentUser, count: 0 }, 0)

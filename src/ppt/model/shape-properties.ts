@@ -1,5 +1,6 @@
 // What the property tables of a shape say about its colours, fill, line and picture (MS-ODRAW).
 
+import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { parseInlinePicture } from '../../codecs/office-art/picture-store'
 import {
@@ -223,7 +224,7 @@ const readStops = ({ values, complex }: OfficeArtProperties, colors: readonly nu
   const block = complex.get(407)
   const array = block && officeArray(block)
   if (array?.elementSize === 8 && array.count > 1) {
-    const view = new DataView(array.data.buffer, array.data.byteOffset, array.data.byteLength)
+    const view = viewOf(array.data)
     return Array.from({ length: array.count }, (_, index) => {
       const position = clamp(fixed(view.getUint32(index * 8 + 4, true)))
       const opacity = foreOpacity + (backOpacity - foreOpacity) * position

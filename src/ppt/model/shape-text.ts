@@ -1,5 +1,6 @@
 // The text of a shape, the placeholder that it fills, and the shape of the master that it follows (MS-PPT, MS-ODRAW).
 
+import { viewOf } from '../../codecs/binary/binary'
 import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
@@ -17,8 +18,6 @@ const anyPosition = 0xffffffff
 
 type Placeholder = NonNullable<PptShape['placeholder']>
 
-const viewOf = ({ bytes }: DrawingContext) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
-
 /** The placeholder of the master that a shape fills; `records` are the shape's. */
 export const readPlaceholder = (records: readonly PptRecord[], context: DrawingContext): Placeholder | undefined => {
   for (const record of records) {
@@ -27,7 +26,7 @@ export const readPlaceholder = (records: readonly PptRecord[], context: DrawingC
       ({ type, length }) => type === RT.OEPlaceholderAtom && length >= 8,
     )
     if (!found) continue
-    const view = viewOf(context)
+    const view = viewOf(context.bytes)
     return { position: view.getUint32(found.dataOffset, true), type: view.getUint8(found.dataOffset + 4) }
   }
   return undefined
@@ -78,7 +77,7 @@ export const findMasterShape = (
 const readOutlineText = (records: readonly PptRecord[], context: DrawingContext) => {
   const reference = records.find(({ type, length }) => type === RT.OutlineTextRefAtom && length >= 4)
   if (!reference) return undefined
-  const index = viewOf(context).getUint32(reference.dataOffset, true)
+  const index = viewOf(context.bytes).getUint32(reference.dataOffset, true)
   const frame = context.slideTexts[index]
   // Only how a shape holds its text is its own; paragraphs stay as they are.
   if (frame) return { ...frame }

@@ -1,5 +1,6 @@
 // How the records of texts are read: within their bounds, and with what is damaged of them reported and left out.
 
+import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import type { PptCharacterStyle, PptFont, PptLimits, PptParagraphStyle } from './types'
@@ -52,7 +53,7 @@ export class Cursor {
     if (record.dataOffset < 0 || record.end > bytes.length || record.dataOffset > record.end) {
       throw new PptError('TEXT_BOUNDS', 'Text record lies outside its stream', record.offset)
     }
-    this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
+    this.view = viewOf(bytes)
     this.at = record.dataOffset
     this.end = record.end
   }
