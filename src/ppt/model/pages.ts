@@ -2,6 +2,7 @@
 
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import type { OfficeArtProperties } from '../../codecs/office-art/properties'
+import type { PptRecord } from '../../codecs/office-art/records'
 import { parseLegacyAnimations } from './animation'
 import type { createExtrasCollector } from './collected-extras'
 import { RT } from './constants'
@@ -52,9 +53,6 @@ const pageTypes: readonly number[] = [RT.Slide, RT.MainMaster, RT.Notes]
 /** Records of animation that is stored as a tree of steps. */
 const isTimeNode = (type: number) => type >= 0xf125 && type <= 0xf145
 
-const isLostAnimation = ({ code, severity, slideId }: Diagnostic, id: number) =>
-  severity === 'warning' && slideId === id && code.startsWith('ANIMATION_')
-
 /** Pages lie side by side in the document. Where they overlap, a small file can ask for work without end. */
 const maxReadings = 4
 
@@ -64,6 +62,10 @@ const nameOf = (texts: readonly PptTextFrame[]) =>
   texts.find(({ sourceText }) => /\S/.test(sourceText))?.sourceText.slice(0, maxNameLength)
 
 const isBackground = ({ source }: PptShape) => (source.properties.fspFlags & BACKGROUND) !== 0
+
+/** What a page without its master's background has: that of its drawing, or else of its colour scheme. */
+const ownBackground = (shapes: readonly PptShape[], colors: readonly number[]): PptFill =>
+  shapes.filter(isBackground).pop()?.fill ?? { kind: 'solid', color: colorText(colors[0]), opacity: 1 }
 
 export const createPageReader = (sources: PageSources) => {
   const { settings, persisted, collector, textContext, drawingContext, headersFooters } = sources
@@ -100,14 +102,7 @@ export const createPageReader = (sources: PageSources) => {
     return { page, textStyles, shapes: indexMasterShapes(page.shapes, inheritable) }
   }
 
-  /** With `inheritable` the page is a master, and notes there what others may take from its shapes. */
-  const readPage = (
-    { id, persistId, texts }: SlideReference,
-    index: number,
-    inheritable?: Map<PptShape, OfficeArtProperties>,
-  ) => {
-    const isMaster = inheritable !== undefined
-    const firstDiagnostic = diagnostics.length
+  const readContainer = (persistId: number) => {
     const record = persisted.read(persistId)
     if (!pageTypes.includes(record.type)) {
       throw new PptError('SLIDE_OBJECT', 'Slide list references a non-slide object', record.offset)
@@ -116,6 +111,29 @@ export const createPageReader = (sources: PageSources) => {
     if (pageBytes > bytes.length * maxReadings) {
       throw new PptError('LIMIT_RECORDS', 'Pages share more of the document than the configured limit', record.offset)
     }
+    return record
+  }
+
+  /** The effects that can be played, and the types of the page's animation records where that isn't all of them. */
+  const readTimeline = (children: readonly PptRecord[], shapes: readonly PptShape[], types: number[], id: number) => {
+    const firstDiagnostic = diagnostics.length
+    const effects = parseLegacyAnimations(children, bytes, shapes, diagnostics, id, types.some(isTimeNode))
+    const isWhole = diagnostics.slice(firstDiagnostic).every(({ severity }) => severity !== 'warning')
+    return {
+      ...(effects.length && { timeline: { effects } }),
+      ...(types.length && !isWhole && { unsupportedRecordTypes: types }),
+    }
+  }
+
+  /** With `inheritable` the page is a master, and notes there what others may take from its shapes. */
+  const readPage = (
+    { id, persistId, texts }: SlideReference,
+    index: number,
+    inheritable?: Map<PptShape, OfficeArtProperties>,
+  ) => {
+    const isMaster = inheritable !== undefined
+    const firstDiagnostic = diagnostics.length
+    const record = readContainer(persistId)
     const { children } = record
     const isNotes = record.type === RT.Notes
     const { masterId, notesId, layoutType, ...uses } = readPageSettings(record, bytes)
@@ -129,9 +147,8 @@ export const createPageReader = (sources: PageSources) => {
     const { extras, hyperlinkTargets } = collector
 
     const inheritedStyles = isNotes ? notesStyles : (master?.textStyles ?? defaultStyles)
-    const inherited = { ...textContext, colors, masterStyles: inheritedStyles }
     const textStyles = isMaster
-      ? new Map([...inheritedStyles, ...parseMasterTextStyles(children, inherited)])
+      ? parseMasterTextStyles(children, { ...textContext, colors, masterStyles: inheritedStyles })
       : inheritedStyles
     const context = { ...textContext, ...drawingContext, colors, masterStyles: textStyles }
     const slideTexts = numberOutline(parseTextFrames(texts, context), id, sources.outlineNumbers, bytes)
@@ -143,23 +160,17 @@ export const createPageReader = (sources: PageSources) => {
         code: 'SLIDE_NO_DRAWING',
         severity: 'warning',
         message: 'Text exists but the slide has no drawing container; original positioning is unavailable.',
-        slideId: id,
       })
     }
 
-    const ownBackground = shapes.filter(isBackground).pop()?.fill
-    const plainBackground: PptFill = { kind: 'solid', color: colorText(colors[0]), opacity: 1 }
     const name = nameOf(slideTexts)
     const notes = notesTexts.get(notesId)
     const ownSettings = parseHeaderFooter(children, context)
     const documentSettings = isNotes ? headersFooters.notes : headersFooters.slides
     const pageSettings = resolveHeaderFooter(documentSettings, master?.page.headersFooters, ownSettings)
 
-    const hasModernTiming = found.animationRecordTypes.some(isTimeNode)
-    const effects = parseLegacyAnimations(children, bytes, shapes, diagnostics, id, hasModernTiming)
-    const raised = diagnostics.slice(firstDiagnostic)
-    const isAnimationLost = hasModernTiming || raised.some(diagnostic => isLostAnimation(diagnostic, id))
-    for (const diagnostic of raised) diagnostic.slideId ??= id
+    const timeline = readTimeline(children, shapes, found.animationRecordTypes, id)
+    for (const diagnostic of diagnostics.slice(firstDiagnostic)) diagnostic.slideId ??= id
 
     const page: PptSlide = {
       id,
@@ -169,17 +180,15 @@ export const createPageReader = (sources: PageSources) => {
       size: isNotes ? settings.notesSize : settings.size,
       ...(masterId && { masterId }),
       shapes: shapes.filter(shape => !isBackground(shape)),
-      background: uses.usesMasterBackground && master ? master.page.background : (ownBackground ?? plainBackground),
+      background: uses.usesMasterBackground && master ? master.page.background : ownBackground(shapes, colors),
       showMasterShapes: uses.usesMasterShapes,
       colorScheme: colors,
       ...(pageSettings && { headersFooters: pageSettings }),
       displayNumber: settings.firstSlideNumber + index,
       ...(layoutType !== undefined && { layoutType }),
       suppressHeaderFooter: !isMaster && !isNotes && layoutType === 0 && settings.omitTitlePlace,
-      ...(effects.length && { timeline: { effects } }),
+      ...timeline,
       ...readTransition(record, bytes),
-      ...(isAnimationLost &&
-        found.animationRecordTypes.length && { unsupportedRecordTypes: found.animationRecordTypes }),
       ...(notesId && notes && { notes }),
     }
     return { page, textStyles }
