@@ -137,20 +137,64 @@ const readObjects = (document: Uint8Array, { dataOffset, end }: PptRecord, maxRe
   return objects
 }
 
-/** Where each encrypted record ends, which only its own decrypted header tells. */
-const measureObjects = (
-  document: Uint8Array,
-  objects: readonly (readonly [id: number, offset: number])[],
-  { passwordHash, keyBits }: Session,
-) =>
-  objects.map(([id, offset]) => {
-    const header = cipher(passwordHash, id, keyBits).crypt(document.subarray(offset, offset + 8))
-    const end = offset + 8 + viewOf(header).getUint32(4, true)
-    if (end > document.length) {
-      throw new PptError('ENCRYPTION_RECORD', 'Decrypted persist length exceeds its stream', offset)
+interface Layout {
+  editOffset: number
+  sessionRecord: PptRecord
+  /** The records that stay as they are. */
+  plainSpans: readonly Span[]
+  /** All others, by their offsets. */
+  encrypted: readonly (readonly [id: number, offset: number])[]
+}
+
+const readLayout = (document: Uint8Array, editOffset: number, maxRecords: number): Layout => {
+  const edit = readEdit(document, editOffset)
+  const view = viewOf(document)
+  const directory = readDirectory(document, view.getUint32(editOffset + directoryOffset, true))
+  const objects = readObjects(document, directory, maxRecords)
+  const sessionId = view.getUint32(editOffset + sessionIdOffset, true)
+  const sessionOffset = objects.get(sessionId)
+  if (sessionOffset === undefined) {
+    throw new PptError('ENCRYPTION_HEADER', 'Encryption-session persist object is missing')
+  }
+  const sessionRecord = encryptedHeader(document, sessionOffset)
+  const plainSpans = [
+    spanOf('UserEditAtom', edit),
+    spanOf('PersistDirectoryAtom', directory),
+    spanOf('CryptSession10Container', sessionRecord),
+  ]
+  forbidOverlaps(plainSpans)
+  const sorted = [...objects].sort(([, a], [, b]) => a - b)
+  for (let index = 1; index < sorted.length; index++) {
+    const [, offset] = sorted[index]
+    if (offset === sorted[index - 1][1]) {
+      throw new PptError('ENCRYPTION_OVERLAP', 'Different persist IDs alias the same encrypted bytes', offset)
     }
-    return { id, label: `Persist object ${id}`, start: offset, end }
+  }
+  return { editOffset, sessionRecord, plainSpans, encrypted: sorted.filter(([id]) => id !== sessionId) }
+}
+
+const decryptDocument = (
+  document: Uint8Array,
+  { editOffset, plainSpans, encrypted }: Layout,
+  { passwordHash, keyBits }: Session,
+) => {
+  const spans = encrypted.map(([id, start]) => {
+    // Only a record's own header tells where it ends.
+    const header = cipher(passwordHash, id, keyBits).crypt(document.subarray(start, start + 8))
+    const end = start + 8 + viewOf(header).getUint32(4, true)
+    if (end > document.length) {
+      throw new PptError('ENCRYPTION_RECORD', 'Decrypted persist length exceeds its stream', start)
+    }
+    return { id, label: `Persist object ${id}`, start, end }
   })
+  forbidOverlaps([...plainSpans, ...spans])
+  const plain = new Uint8Array(document)
+  for (const { id, start, end } of spans) {
+    plain.set(cipher(passwordHash, id, keyBits).crypt(document.subarray(start, end)), start)
+  }
+  viewOf(plain).setUint32(editOffset + sessionIdOffset, 0, true)
+  return plain
+}
 
 /**
  * Decrypted copies of a presentation's streams; undefined when it isn't encrypted. Throws ENCRYPTED_PPT without a
@@ -171,41 +215,11 @@ export const decryptPptStreams = (
     throw new PptError('LIMIT_STREAM', 'Encrypted PPT stream exceeds the configured limit')
   }
   checkCurrentUser(currentUser)
-  const edit = readEdit(document, editOffset)
-  const view = viewOf(document)
-  const directory = readDirectory(document, view.getUint32(editOffset + directoryOffset, true))
-  const objects = readObjects(document, directory, limits.maxRecords)
-  const sessionId = view.getUint32(editOffset + sessionIdOffset, true)
-  const sessionOffset = objects.get(sessionId)
-  if (sessionOffset === undefined) {
-    throw new PptError('ENCRYPTION_HEADER', 'Encryption-session persist object is missing')
-  }
-  const sessionRecord = encryptedHeader(document, sessionOffset)
-  const plainSpans = [
-    spanOf('UserEditAtom', edit),
-    spanOf('PersistDirectoryAtom', directory),
-    spanOf('CryptSession10Container', sessionRecord),
-  ]
-  forbidOverlaps(plainSpans)
-  const sorted = [...objects].sort(([, a], [, b]) => a - b)
-  for (let index = 1; index < sorted.length; index++) {
-    const [, offset] = sorted[index]
-    if (offset === sorted[index - 1][1]) {
-      throw new PptError('ENCRYPTION_OVERLAP', 'Different persist IDs alias the same encrypted bytes', offset)
-    }
-  }
-
-  const session = openSession(document, sessionRecord, password)
+  const layout = readLayout(document, editOffset, limits.maxRecords)
+  const session = openSession(document, layout.sessionRecord, password)
   const { passwordHash, keyBits, hasPlainProperties } = session
   try {
-    const encrypted = sorted.filter(([id]) => id !== sessionId)
-    const spans = measureObjects(document, encrypted, session)
-    forbidOverlaps([...plainSpans, ...spans])
-    const plainDocument = new Uint8Array(document)
-    for (const { id, start, end } of spans) {
-      plainDocument.set(cipher(passwordHash, id, keyBits).crypt(document.subarray(start, end)), start)
-    }
-    viewOf(plainDocument).setUint32(editOffset + sessionIdOffset, 0, true)
+    const plainDocument = decryptDocument(document, layout, session)
     const plainUser = new Uint8Array(currentUser)
     viewOf(plainUser).setUint32(tokenOffset, plainToken, true)
     const pictures = decryptPictures(file.getStream('Pictures') ?? new Uint8Array(), session, limits, diagnostics)

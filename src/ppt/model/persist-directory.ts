@@ -135,7 +135,7 @@ export const createPersistedRecords = (objects: PersistDirectory['objects'], con
 }
 
 /** The entries of a list, which may be missing. */
-export const slideReferences = (list: PptRecord | undefined, document: Uint8Array) => {
+const slideReferences = (list: PptRecord | undefined, document: Uint8Array) => {
   const references: SlideReference[] = []
   const view = viewOf(document)
   for (const record of list?.children ?? []) {

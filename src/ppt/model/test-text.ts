@@ -4,7 +4,8 @@ import type { Diagnostic } from '../../codecs/binary/errors'
 import { readRecords } from '../../codecs/office-art/records'
 import { atom, u16, u32 } from '../test-presentation'
 import { DEFAULT_LIMITS, RT } from './constants'
-import { type PptTextContext, parseTextFrames } from './text-frames'
+import { parseTextFrames } from './text-frames'
+import type { PptTextContext } from './text-reader'
 
 export const recordsOf = (bytes: Uint8Array) =>
   readRecords({ bytes, limits: DEFAULT_LIMITS, diagnostics: [], count: 0 }, 0, bytes.length)

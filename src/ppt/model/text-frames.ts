@@ -10,8 +10,6 @@ import { Cursor, failure, type PptTextContext, readRanges, type TextRange, warn 
 import { masterLevel, resolveCharacter, resolveParagraph, splitScriptRun } from './text-styles'
 import type { PptCharacterStyle, PptParagraph, PptParagraphStyle, PptTextFrame, PptTextRun } from './types'
 
-export type { PptMasterTextStyles, PptTextContext } from './text-reader'
-
 const MasterTextPropAtom = 0x0fa2
 
 /** Formatting of later program versions, which base texts do without. */
@@ -148,8 +146,8 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
       const style = mergeParagraph(base, own ?? {})
       return resolveParagraph(
         ruler ? mergeParagraph(style, { ...ruler.common, ...ruler.levels[level] }) : style,
-        fontSize,
         context,
+        fontSize,
       )
     },
   )

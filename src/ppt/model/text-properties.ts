@@ -132,7 +132,7 @@ const readAlignment = (cursor: Cursor, context: PptTextContext) => {
   return alignments[value] ?? 'left'
 }
 
-export const readTabs = (cursor: Cursor, context: PptTextContext): PptTabStop[] => {
+const readTabs = (cursor: Cursor, context: PptTextContext): PptTabStop[] => {
   const count = cursor.u16()
   cursor.need(count * 4)
   return Array.from({ length: count }, () => {
@@ -233,7 +233,7 @@ export const mergeParagraph = (base: PptParagraphStyle, own: PptParagraphStyle) 
 // --- Rulers ---
 
 /** Margins and tab stops of one text, which win over those of its paragraphs. */
-export interface PptTextRuler {
+interface PptTextRuler {
   common: Pick<PptParagraphStyle, 'defaultTabSize' | 'tabStops'>
   /** By indent level, five of them. */
   levels: Pick<PptParagraphStyle, 'marginLeft' | 'firstLinePosition'>[]

@@ -147,7 +147,7 @@ export const resolveCharacter = (style: PptCharacterStyle, context: PptTextConte
 }
 
 /** Finishes the first line's indent and the bullet, whose size goes by that of the paragraph's first run. */
-export const resolveParagraph = (style: PptParagraphStyle, fontSize = 24, context: PptTextContext) => {
+export const resolveParagraph = (style: PptParagraphStyle, context: PptTextContext, fontSize = 24) => {
   const resolved = mergeParagraph({}, style)
   if (style.firstLinePosition !== undefined) resolved.indent = style.firstLinePosition - (style.marginLeft ?? 0)
   const { bullet } = resolved
