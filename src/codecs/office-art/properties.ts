@@ -4,6 +4,8 @@ import { viewOf } from '../binary/binary'
 import type { Diagnostic } from '../binary/errors'
 import type { PptRecord } from './records'
 
+export type PropertyValues = ReadonlyMap<number, number>
+
 /** Values by property number. Those with a block of bytes have that too; it is a view of the stream. */
 export interface OfficeArtProperties {
   values: Map<number, number>
@@ -58,7 +60,7 @@ export const mergeProperty = (id: number, earlier: number | undefined, next: num
 }
 
 /** One flag of a set; `fallback` where the set says nothing about it. */
-export const boolValue = (values: ReadonlyMap<number, number>, id: number, flag: number, fallback: boolean) => {
+export const boolValue = (values: PropertyValues, id: number, flag: number, fallback: boolean) => {
   const value = values.get(id) ?? 0
   return (value >>> (flag + 16)) & 1 ? Boolean((value >>> flag) & 1) : fallback
 }

@@ -2,14 +2,14 @@
 
 import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
-import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
+import { boolValue, type OfficeArtProperties, type PropertyValues } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 import { type DrawingContext, nested, spendWork } from './drawing-context'
 import { customGeometry } from './geometry'
 import { adjustedPresetGeometry } from './preset-geometry'
 import { blockText, findLostShadow, readExtrusion, readShadow, readWordArt } from './shape-effects'
-import { fixed, layOver, type PropertyValues, readFill, readLine, readPicture, readTables } from './shape-properties'
+import { fixed, layOver, readFill, readLine, readPicture, readTables } from './shape-properties'
 import { findMasterShape, readPlaceholder, textForShape } from './shape-text'
 import type { PptBounds, PptShape } from './types'
 

@@ -1,8 +1,7 @@
 // Formulas that place the points of an outline (MS-ODRAW).
 
 import { viewOf } from '../../codecs/binary/binary'
-import { boolValue, officeArray } from '../../codecs/office-art/properties'
-import type { PropertyValues } from './shape-properties'
+import { boolValue, officeArray, type PropertyValues } from '../../codecs/office-art/properties'
 import type { PptBounds, PptSize } from './types'
 
 const maxGuides = 128

@@ -3,6 +3,7 @@
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import type { OfficeArtProperties } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
+import { colorRefToCss } from '../../codecs/pictures/metafiles/vector-svg'
 import { parseLegacyAnimations } from './animation'
 import type { createExtrasCollector } from './collected-extras'
 import { RT } from './constants'
@@ -20,7 +21,6 @@ import {
   readTransition,
 } from './page-settings'
 import type { PersistedRecords, SlideReference } from './persist-directory'
-import { colorText } from './shape-properties'
 import { flatten, indexMasterShapes } from './shape-text'
 import { parseTextFrames } from './text-frames'
 import type { PptMasterTextStyles, PptTextContext } from './text-reader'
@@ -65,7 +65,7 @@ const isBackground = ({ source }: PptShape) => (source.properties.fspFlags & BAC
 
 /** What a page without its master's background has: that of its drawing, or else of its colour scheme. */
 const ownBackground = (shapes: readonly PptShape[], colors: readonly number[]): PptFill =>
-  shapes.filter(isBackground).pop()?.fill ?? { kind: 'solid', color: colorText(colors[0]), opacity: 1 }
+  shapes.filter(isBackground).pop()?.fill ?? { kind: 'solid', color: colorRefToCss(colors[0]), opacity: 1 }
 
 export const createPageReader = (sources: PageSources) => {
   const { settings, persisted, collector, textContext, drawingContext, headersFooters } = sources

@@ -1,6 +1,6 @@
 // Outlines of preset shapes whose handles were moved, in a box of 21600 by 21600.
 
-import type { PropertyValues } from './shape-properties'
+import type { PropertyValues } from '../../codecs/office-art/properties'
 import type { PptBounds, PptSize } from './types'
 
 export interface AdjustedGeometry {

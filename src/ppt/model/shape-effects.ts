@@ -2,10 +2,11 @@
 
 import { trimTrailingNulls } from '../../codecs/binary/binary'
 import { PptError } from '../../codecs/binary/errors'
-import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
+import { boolValue, type OfficeArtProperties, type PropertyValues } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
+import { propertyColor } from './colors'
 import type { DrawingContext } from './drawing-context'
-import { clamp, fixed, officeColor, type PropertyValues, pixels, propertyColor, share } from './shape-properties'
+import { clamp, fixed, pixels, share } from './shape-properties'
 import type { PptExtrusion, PptShadow, PptShape, PptWordArt } from './types'
 
 // --- Shadow ---
@@ -158,7 +159,7 @@ export const readExtrusion = (
     )
   }
 
-  const fill = officeColor(values.get(385) ?? 0xffffff, colors, '#ffffff')
+  const fill = propertyColor(values, 385, colors, 0xffffff, '#ffffff')
   const hasOwnColor = boolValue(values, OBJECT_FLAGS, 1, false)
   const angle = (id: number) => (isConstrained ? clamp(fixed(values.get(id) ?? 0), -90, 90) : 0)
   return {
@@ -168,9 +169,7 @@ export const readExtrusion = (
     rotationX: angle(705),
     skewAngle: fixed(values.get(720) ?? -135 * 65536),
     skewAmount: clamp((values.get(721) ?? 50) | 0, -100, 100),
-    ...(hasOwnColor
-      ? propertyColor(values, 647, colors, fillColor, fill)
-      : propertyColor(values, 385, colors, 0xffffff, fill)),
+    ...(hasOwnColor ? propertyColor(values, 647, colors, fillColor, fill.color) : fill),
     ambient: share(values, 722, 20000),
     diffuse: share(values, 641, 65536),
     metallic: boolValue(values, OBJECT_FLAGS, 2, false),

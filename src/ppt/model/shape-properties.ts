@@ -1,4 +1,4 @@
-// What the property tables of a shape say about its colours, fill, line and picture (MS-ODRAW).
+// What the property tables of a shape say about its fill, line and picture (MS-ODRAW).
 
 import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
@@ -8,13 +8,13 @@ import {
   mergeProperty,
   type OfficeArtProperties,
   officeArray,
+  type PropertyValues,
   readProperties,
 } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
+import { backColor, colorOf, propertyColor } from './colors'
 import type { DrawingContext } from './drawing-context'
 import type { PptArrow, PptFill, PptGradientStop, PptLine, PptPicture } from './types'
-
-export type PropertyValues = ReadonlyMap<number, number>
 
 // --- Numbers ---
 
@@ -62,66 +62,6 @@ export const readTables = (
     else properties = table
   }
   return properties ?? { values: new Map(), complex: new Map() }
-}
-
-// --- Colours ---
-
-const SCHEME_COLOR = 0x08
-const SYSTEM_COLOR = 0x10
-/** System colours that mean the same everywhere: the window's, and that of its text. */
-const systemColors = new Map([
-  [5, '#ffffff'],
-  [8, '#000000'],
-])
-
-const hex = (channels: readonly number[]) =>
-  `#${channels.map(channel => Math.round(channel).toString(16).padStart(2, '0')).join('')}`
-
-/** A colour number, red in its low byte, as "#rrggbb". */
-export const colorText = (value: number) => hex([value & 255, (value >>> 8) & 255, (value >>> 16) & 255])
-
-/** The colour that a stored value means; `fallback` where nothing tells it. */
-export const officeColor = (value: number, colors: readonly number[], fallback = '#000000') => {
-  const kind = value >>> 24
-  if (kind & SCHEME_COLOR) {
-    const entry = colors[value & 255]
-    return entry === undefined ? fallback : colorText(entry)
-  }
-  return kind & SYSTEM_COLOR ? (systemColors.get(value & 255) ?? fallback) : colorText(value)
-}
-
-/** The place in the colour scheme that a stored colour names. */
-export const colorIndex = (value: number) => ((value >>> 24) & SCHEME_COLOR ? value & 255 : undefined)
-
-/** A property's colour with its place in the colour scheme. */
-export const propertyColor = (
-  values: PropertyValues,
-  id: number,
-  colors: readonly number[],
-  initial: number,
-  fallback: string,
-) => colorOf(values.get(id) ?? initial, colors, fallback)
-
-const colorOf = (value: number, colors: readonly number[], fallback?: string) => {
-  const index = colorIndex(value)
-  return { color: officeColor(value, colors, fallback), ...(index !== undefined && { colorIndex: index }) }
-}
-
-const FILL_COLOR = 0xf0
-const DARKER = 1
-const LIGHTER = 2
-
-/** The second colour of a fill, which may be a shade of the first. */
-const backColor = (values: PropertyValues, colors: readonly number[], fore: string) => {
-  const value = values.get(387) ?? 0xffffff
-  const [index, change, amount, kind] = [0, 8, 16, 24].map(shift => (value >>> shift) & 255)
-  const isShade = kind & SYSTEM_COLOR && !(kind & SCHEME_COLOR) && index === FILL_COLOR
-  if (!isShade || (change !== DARKER && change !== LIGHTER)) return colorOf(value, colors, '#ffffff')
-  const shade = [1, 3, 5].map(at => {
-    const channel = Number.parseInt(fore.slice(at, at + 2), 16)
-    return change === DARKER ? (channel * amount) / 255 : 255 - ((255 - channel) * amount) / 255
-  })
-  return { color: hex(shade) }
 }
 
 // --- Pictures ---

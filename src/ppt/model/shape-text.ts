@@ -1,13 +1,14 @@
 // The text of a shape, the placeholder that it fills, and the shape of the master that it follows (MS-PPT, MS-ODRAW).
 
 import { viewOf } from '../../codecs/binary/binary'
-import { boolValue, type OfficeArtProperties } from '../../codecs/office-art/properties'
+import { boolValue, type OfficeArtProperties, type PropertyValues } from '../../codecs/office-art/properties'
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
+import { propertyColor } from './colors'
 import { RT } from './constants'
 import { type DrawingContext, type MasterShapes, nested } from './drawing-context'
 import { numberShapeText } from './list-numbers'
 import { blockText, readShapeText, readShapeTextSize } from './shape-effects'
-import { type PropertyValues, pixels, propertyColor } from './shape-properties'
+import { pixels } from './shape-properties'
 import { parseTextFrames } from './text-frames'
 import type { PptShape, PptTextFrame } from './types'
 
