@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import type { Diagnostic } from '../../codecs/binary/errors'
 import { atom, container, u8, u16, u32, utf16 } from '../test-presentation'
 import { DEFAULT_LIMITS } from './constants'
-import { parseSlideExtras, safeHyperlinkTarget } from './extras'
+import { parseSlideExtras } from './extras'
+import { safeHyperlinkTarget } from './hyperlinks'
 import { recordsOf } from './test-text'
 
 const string = (instance: number, text: string) => atom(0x0fba, utf16(text), { instance })

@@ -11,14 +11,11 @@ import {
   walkRecords,
 } from '../../codecs/office-art/records'
 import { RT } from './constants'
+import { BinaryTagData, ProgBinaryTag } from './extras-reader'
 import type { PptListNumber, PptTextFrame } from './types'
 
-const types = {
-  ProgBinaryTag: 0x138a,
-  BinaryTagData: 0x138b,
-  OutlineTextPropsHeader: 0x0faf,
-  StyleTextProp9: 0x0fac,
-}
+const OutlineTextPropsHeader = 0x0faf
+const StyleTextProp9 = 0x0fac
 
 /** Bits of the masks that tell which fields an entry has, with their sizes. */
 const paragraphFields = { picture: 0x800000, isNumbered: 0x2000000, scheme: 0x1000000 }
@@ -62,7 +59,7 @@ const readListNumbers = ({ dataOffset, end }: PptRecord, bytes: Uint8Array) => {
 
 /** The tags of the version that brought numbered lists. Others may hold anything. */
 const isListTag = ({ type, children }: PptRecord, bytes: Uint8Array) => {
-  const name = type === types.ProgBinaryTag && children.find(child => child.type === RT.CString)
+  const name = type === ProgBinaryTag && children.find(child => child.type === RT.CString)
   return name && decodeUtf16Units(bytes.subarray(name.dataOffset, name.end)) === '___PPT9'
 }
 
@@ -70,7 +67,7 @@ const isListTag = ({ type, children }: PptRecord, bytes: Uint8Array) => {
 function* taggedRecords(records: readonly PptRecord[], context: RecordContext): Generator<PptRecord, void> {
   for (const tag of walkRecords(records)) {
     if (!isListTag(tag, context.bytes)) continue
-    for (const { dataOffset, end } of childrenOf(tag, types.BinaryTagData)) {
+    for (const { dataOffset, end } of childrenOf(tag, BinaryTagData)) {
       try {
         yield* walkRecords(readRecords(context, dataOffset, end))
       } catch (error) {
@@ -96,7 +93,7 @@ const numberText = (frame: PptTextFrame, numbers: readonly (PptListNumber | unde
 /** Numbers the text of a shape; `records` are those that the shape has beside its looks. */
 export const numberShapeText = (frame: PptTextFrame, records: readonly PptRecord[], context: RecordContext) => {
   for (const record of taggedRecords(records, context)) {
-    if (record.type === types.StyleTextProp9) return numberText(frame, readListNumbers(record, context.bytes))
+    if (record.type === StyleTextProp9) return numberText(frame, readListNumbers(record, context.bytes))
   }
   return frame
 }
@@ -112,9 +109,9 @@ export const readOutlineNumbers = (records: readonly PptRecord[], context: Recor
   let key = ''
   for (const record of taggedRecords(records, context)) {
     const { type, dataOffset, length } = record
-    if (type === types.OutlineTextPropsHeader && length >= 8) {
+    if (type === OutlineTextPropsHeader && length >= 8) {
       key = keyOf(view.getUint32(dataOffset, true), view.getUint32(dataOffset + 4, true))
-    } else if (type === types.StyleTextProp9) {
+    } else if (type === StyleTextProp9) {
       const texts = found.get(key)
       if (texts) texts.push(record)
       else found.set(key, [record])
