@@ -104,6 +104,44 @@ test('an update draws again only what looks different, and returns to the same p
   expect(viewer.getState()).toMatchObject({ ready: true, lifecycle: { filename: 'preview.bin' } })
 })
 
+test('a redraw that overtakes another one returns to the same place too', async () => {
+  const { viewer, root } = mount({
+    file: file('one'),
+    onEvent({ type }) {
+      if (type === 'unload-complete' && contexts.length === 1) void viewer.update({ options })
+    },
+  })
+  await ready(viewer)
+  const content = root.querySelector('.paxel-web-content')!
+  content.scrollTop = 1200
+  await viewer.update({ options: { ...options, theme: 'dark' } })
+  await vi.waitFor(() => expect([contexts.length, content.scrollTop]).toEqual([2, 1200]))
+})
+
+test('the place to begin at belongs to one document', async () => {
+  const { viewer, root } = mount({ file: file('one'), options: { initialViewState: { scroll: { top: 1200 } } } })
+  await ready(viewer)
+  const content = root.querySelector('.paxel-web-content')!
+  expect(content.scrollTop).toBe(1200)
+  await viewer.update({ file: file('two') })
+  expect(content.scrollTop).toBe(0)
+})
+
+test('a listener that throws keeps neither the document nor other listeners waiting', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const fail = () => {
+    throw new Error('a fault of the page')
+  }
+  const { viewer, shown } = mount({ file: file('one'), onStateChange: fail, onEvent: fail }, { onError: fail })
+  const states: boolean[] = []
+  viewer.subscribe(({ ready }) => states.push(ready))
+  await ready(viewer)
+  expect([shown(), states.at(-1)]).toEqual(['one', true])
+  await expect(viewer.load({ file: file('broken') })).rejects.toThrow('The file is broken.')
+  expect(log).toHaveBeenCalledWith(new Error('a fault of the page'))
+  log.mockRestore()
+})
+
 test('the theme toggle draws the document anew at the same place and tells the page', async () => {
   const onEvent = vi.fn()
   const { viewer, root } = mount({ file: file('one'), options: { theme: 'light' }, onEvent })

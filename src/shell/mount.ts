@@ -43,6 +43,18 @@ export interface MountConfig {
 
 type StateListener = (state: ShellState, event?: ViewerEvent) => void
 
+/** Calls back the embedding page. A listener that throws must not keep the document from showing. */
+const tellPage = (call: () => void) => {
+  try {
+    call()
+  } catch (error) {
+    console.error(error)
+  }
+}
+
+/** The options for another document: those of the one before, but for the place in it. */
+const forNextDocument = (options: ViewerOptions | undefined) => options && { ...options, initialViewState: null }
+
 /** Builds the viewer's shell in an element and opens the document that the props carry. */
 export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = {}, config: MountConfig = {}) => {
   if (typeof window === 'undefined' || typeof document === 'undefined') {
@@ -75,7 +87,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
       notify()
     },
     onPhase: phase => showStatus(phase),
-    onError: config.onError,
+    onError: (error, source) => tellPage(() => config.onError?.(error, source)),
   })
 
   const { state, getZoom, getAvailability, getSnapshot, ...known } = createShellState(viewer)
@@ -133,8 +145,8 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     const snapshot = getSnapshot()
     if (redraws) drawToolbar()
     showStatus(pipeline.phase)
-    props.onStateChange?.(snapshot, event)
-    for (const listener of [...subscribers]) listener(snapshot, event)
+    tellPage(() => props.onStateChange?.(snapshot, event))
+    for (const listener of [...subscribers]) tellPage(() => listener(snapshot, event))
   }
 
   const reduceViewerEvent = (event: ViewerEvent) => {
@@ -148,18 +160,25 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
       content.scrollTop = content.scrollLeft = 0
     }
     if (event.type === 'search-change') toolbar.showQuery(event.payload.query)
-    props.onEvent?.(event)
-    notify(event, redraws)
+    tellPage(() => props.onEvent?.(event))
+    // The page may have had enough.
+    if (!destroyed) notify(event, redraws)
   }
 
   // --- Loading ---
 
+  /** Where a document that is drawn anew will stand. Another redraw may begin before the reader is back there. */
+  let awaitedView: ViewState | null | undefined
+  const takeView = () => awaitedView ?? viewer.getViewState()
   /** Loads a source; a view state taken before is restored once the document shows. */
   const load = async (source: DocumentSource, keptView?: ViewState | null) => {
+    awaitedView = keptView
     const session = await pipeline.run(source)
-    if (session && keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
+    if (!session) return
+    if (keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
+    if (awaitedView === keptView) awaitedView = undefined
   }
-  const reloadKeepingView = async (keptView = viewer.getViewState()) => {
+  const reloadKeepingView = async (keptView = takeView()) => {
     if (!pipeline.source) return
     // The pipeline has shown and reported a failure already.
     await load(pipeline.source, keptView).catch(() => {})
@@ -171,7 +190,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   })
 
   const toggleTheme = () => {
-    const keptView = viewer.getViewState()
+    const keptView = takeView()
     const theme = oppositeTheme(getOptions()?.theme, schemeQuery?.matches)
     props = { ...props, options: { ...getOptions(), theme } }
     viewer.updateOptions({ theme })
@@ -190,8 +209,8 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     async load(next: ViewerProps) {
       if (destroyed) return
       const previous = getOptions()
-      const { options, onEvent, onStateChange } = props
-      props = { options: options && { ...options, initialViewState: null }, onEvent, onStateChange, ...next }
+      const { onEvent, onStateChange } = props
+      props = { options: forNextDocument(previous), onEvent, onStateChange, ...next }
       viewer.updateOptions(replacingOptions(previous, getOptions()))
       drawToolbar()
       const source = pickDocumentSource(next)
@@ -200,12 +219,12 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     async update(patch: Partial<ViewerProps> = {}) {
       if (destroyed) return
       const previous = getOptions()
-      const options = patch.options ?? previous
+      const source = pickDocumentSource({ ...props, ...patch })
+      const same = sameDocumentSource(pipeline.source, source)
+      const options = patch.options ?? (same ? previous : forNextDocument(previous))
       const changed = renderRelevantOptionsChanged(previous, options)
       props = { ...props, ...patch, options }
-      const source = pickDocumentSource(props)
-      const same = sameDocumentSource(pipeline.source, source)
-      const keptView = same && changed ? viewer.getViewState() : null
+      const keptView = same && changed ? takeView() : null
       viewer.updateOptions(replacingOptions(previous, options))
       drawToolbar()
       if (same && !changed) return
