@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { FileRenderHandler, RenderContext, ViewerEvent, ViewerOptions } from './contract'
 import { createViewer } from './controller'
+import { registerSearchProvider } from './search/search'
 
 /** A renderer whose documents take as long as the test wants, and which counts what it releases. */
 const createRenderer = () => {
@@ -107,6 +108,16 @@ test.each([
   await ended
   expect([content.childElementCount, unmounted]).toEqual([0, ['one']])
   expect(lifecycle()).not.toContain('load-complete 1')
+})
+
+test('a search that never ends does not keep the next document waiting', async () => {
+  const { content, viewer, show, contexts } = setUp()
+  await show('one')
+  const searched = contexts[0].surface.container
+  registerSearchProvider(searched, { search: () => new Promise(() => {}), clear: () => new Promise(() => {}) })
+  void viewer.search('word')
+  await show('two')
+  expect([content.textContent, viewer.getSearchState().query]).toEqual(['two', ''])
 })
 
 test('a failing renderer leaves its reason on the page until the next load', async () => {

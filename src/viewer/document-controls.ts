@@ -90,6 +90,7 @@ export const createDocumentControls = (settings: ControlsSettings) => {
     },
     /** Lets go of a document that is gone. */
     detach() {
+      features.clearDocumentState()
       output.detach()
       watermark.remove()
       zoom.clearProvider()

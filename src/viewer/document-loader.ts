@@ -83,15 +83,11 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
     const { session, surface } = shown
     shown.session = undefined
     try {
-      await getControls().features.clearDocumentState()
+      await session?.destroy()
     } finally {
-      try {
-        await session?.destroy()
-      } finally {
-        if (surface) removeSurface(surface)
-        shown = {}
-        getControls().detach()
-      }
+      if (surface) removeSurface(surface)
+      shown = {}
+      getControls().detach()
     }
   }
 

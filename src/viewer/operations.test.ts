@@ -56,6 +56,8 @@ const guard = (options: ViewerOptions) => {
 test('permissions refuse at once, hooks one after the other', async () => {
   expect(guard({ toolbar: { permissions: { print: false } } })).toEqual({ answer: false, calls: ['before', 'cancel'] })
   expect(guard({ toolbar: false }).answer).toBe(true)
+  // Pages that aren't typed leave a hook out in their own way.
+  expect(guard({ beforeOperation: null as unknown as undefined }).answer).toBe(true)
 
   const hooks = { first: vi.fn(), second: vi.fn().mockResolvedValue(false), last: vi.fn() }
   const toolbar = { beforeOperation: hooks.second, beforePrint: hooks.last, beforeDownload: hooks.last }

@@ -173,7 +173,9 @@ const hooksOf = ({ beforeOperation, toolbar }: ViewerOptions, operation: Operati
     print: record.beforePrint,
     'export-html': record.beforeExportHtml,
   }
-  return [beforeOperation, record.beforeOperation, specific[operation]].filter(hook => hook !== undefined)
+  return [beforeOperation, record.beforeOperation, specific[operation]].filter(
+    hook => hook !== undefined && hook !== null,
+  )
 }
 
 /**

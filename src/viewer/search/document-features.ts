@@ -105,12 +105,12 @@ export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
    * Runs a search operation and reports what came of it. An answer that a newer operation has overtaken goes to its
    * caller only.
    */
-  const run = async (operation: () => Promise<SearchState>, { notify = true }: NotifyOption = {}) => {
+  const run = async (operation: () => Promise<SearchState>) => {
     const request = ++latest
     const answer = copyState(await operation())
     if (request === latest) {
       state = answer
-      if (notify) onSearchChange?.(copyState(state))
+      onSearchChange?.(copyState(state))
     }
     return copyState(answer)
   }
@@ -155,17 +155,22 @@ export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
       return found
     })
 
+  /** What was found in a document goes with it. */
+  const clearDocumentState = () => {
+    latest++
+    endSearch()
+    anchors = []
+    isIndexDue = false
+    state = emptySearchState()
+  }
+
   return {
     /** A new document is shown. Its anchors are collected when they are first asked for. */
     expectDocument() {
       isIndexDue = true
     },
     refreshDocumentIndex,
-    async clearDocumentState() {
-      anchors = []
-      isIndexDue = false
-      await run(clear, { notify: false })
-    },
+    clearDocumentState,
     getScrollContainer: () => findScrollContainer(root()),
     searchDocument(text: string) {
       const query = normalizeQuery(text)
@@ -183,11 +188,7 @@ export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
     scrollToLine: (line: number, options?: NotifyOption) => scrollToAnchor(line, options),
     getDocumentTextChunks: (options?: TextChunkOptions) =>
       buildTextChunks(getAnchors(), options ?? settingsOf(getAiOptions(), { enabled: false })),
-    destroyDocumentFeatures() {
-      latest++
-      endSearch()
-      anchors = []
-    },
+    destroyDocumentFeatures: clearDocumentState,
   }
 }
 
