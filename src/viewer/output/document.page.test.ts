@@ -54,6 +54,27 @@ test('a copy looks like the view and needs nothing else', async () => {
   ])
 })
 
+test('a picture that every page shows stands once in the copy', async () => {
+  const [back, logo, other] = ['a', 'b', 'c'].map(text => URL.createObjectURL(blobOf(text, 'image/png')))
+  const page = `<section style="background:url(${back}) no-repeat;background-size:cover"><img src="${logo}" style="width:20%;height:30%"></section>`
+  const html = await buildPaxelRenderedHtmlDocument(requestOf(`${page.repeat(3)}<img src="${other}">`))
+  expect(
+    html
+      .match(/data:image\/png;base64,\w+/g)!
+      .map(url => atob(url.slice(22)))
+      .sort(),
+  ).toEqual(['a', 'b', 'c'])
+  const frame = document.createElement('iframe')
+  frame.srcdoc = html
+  document.body.append(frame)
+  await new Promise(resolve => frame.addEventListener('load', resolve))
+  const shown = [...frame.contentDocument!.querySelectorAll('section, section > img')].map(element => {
+    const { backgroundImage, backgroundSize } = getComputedStyle(element)
+    return `${atob(/base64,(.*)"/.exec(backgroundImage)![1])} ${backgroundSize}`
+  })
+  expect(shown).toEqual(Array(3).fill(['a cover', 'b 100% 100%']).flat())
+})
+
 test('nothing of a hostile document runs, and nothing is asked for', async () => {
   const file = await exportOf('', {
     adapter: {

@@ -8,6 +8,7 @@ import { escapeMarkup } from './markup'
 import { normalizePrintMask, type PrintMask } from './mask'
 import { injectPrintMaskOverlays, printMaskCss, renderPrintMaskOverlay } from './mask-overlay'
 import { sanitizePaxelExportDocumentDom } from './sanitize'
+import { sharePictures } from './shared-pictures'
 import { inlineBlobUrls, prepareExportSnapshot } from './snapshot'
 import { watermarkOverlayStyle } from './watermark'
 import { carryWatermarkImage } from './watermark-image'
@@ -188,6 +189,7 @@ export const buildPaxelRenderedDomDocument = async (request: CopyRequest) => {
 export const buildPaxelRenderedHtmlDocument = async (request: CopyRequest) => {
   const { root, release } = await buildPaxelRenderedDomDocument(request)
   try {
+    sharePictures(root)
     return `<!doctype html>\n${await inlineBlobUrls(root)}`
   } finally {
     release()
