@@ -16,7 +16,7 @@ interface ControlSettings {
 
 const editable = 'input, textarea, select, button, audio, video, [contenteditable="true"]'
 
-const isWithin = ({ target }: Event, selector: string) => target instanceof Element && target.closest(selector) !== null
+const isWithin = ({ target }: Event, selector: string) => (target as Element).closest(selector) !== null
 
 const hrefOf = (link: Element) => link.getAttribute('href') ?? link.getAttribute('xlink:href') ?? ''
 

@@ -23,12 +23,13 @@ interface PlayedSlideSettings {
   onError(error: Error): void
 }
 
+/** Sets a slide up; it moves, and tells of it, from `start` to `stop`. */
 export const playSlide = (settings: PlayedSlideSettings) => {
   const { stage, slide, element, outgoing, isPlayback, isRunning, onChange } = settings
   const { transition } = slide
-  let stopped = false
+  let isShown = false
   const report = () => {
-    if (!stopped) onChange()
+    if (isShown) onChange()
   }
   const media = new LocalMediaController(stage.stage, settings.onError)
   const timeline = isPlayback
@@ -43,12 +44,11 @@ export const playSlide = (settings: PlayedSlideSettings) => {
   let arrival: TransitionController | undefined
   const begin = () => {
     arrival = undefined
-    if (stopped) return
-    if (isRunning()) {
+    if (isShown && isRunning()) {
       timeline?.startAutomatic()
       time.run()
     }
-    onChange()
+    report()
   }
   const arrive = (incoming: SVGElement, old: Element) => {
     const removeOld = stage.overlay(old, incoming, leavesOnTop(transition))
@@ -60,10 +60,13 @@ export const playSlide = (settings: PlayedSlideSettings) => {
     })
     if (!arrived) arrival = controller
   }
-  if (outgoing) arrive(element, outgoing)
-  else begin()
 
   return {
+    start() {
+      isShown = true
+      if (outgoing) arrive(element, outgoing)
+      else begin()
+    },
     get timelineState() {
       return timeline?.state
     },
@@ -90,7 +93,7 @@ export const playSlide = (settings: PlayedSlideSettings) => {
       media.pause()
     },
     stop() {
-      stopped = true
+      isShown = false
       time.pause()
       arrival?.()
       timeline?.destroy(false)

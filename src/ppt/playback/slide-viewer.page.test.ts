@@ -73,6 +73,18 @@ test('a presentation builds its slides up and leaves hidden ones out', async () 
   expect(viewer.playbackState).toMatchObject({ enabled: false, playing: false })
 })
 
+test('a player that shows its state hears of each slide with its own builds', async () => {
+  const onPlaybackChange = vi.fn()
+  create({ onPlaybackChange })
+  await viewer.load(deck)
+  viewer.setPlaybackEnabled(true)
+  const heard = [3, 0].map(index => {
+    viewer.goTo(index)
+    return onPlaybackChange.mock.lastCall?.[0].effectCount
+  })
+  expect(heard).toEqual([0, 2])
+})
+
 test('a slide with a time of its own waits for it, without what it was paused for', async () => {
   create()
   await viewer.load(deck)

@@ -77,6 +77,7 @@ export const createSlideViewer = (container: Element, options: SlideViewerOption
       onDue: goOn,
       onError: error => onError?.(error),
     })
+    shown.start()
     options.onSlideChange?.(index)
   }
 
