@@ -162,6 +162,21 @@ test('WordArt fills its shape with its rows, in as many slices as its envelope n
   ).toBeUndefined()
 })
 
+test('the tallest letters of WordArt reach from edge to edge, whatever room their font keeps around them', () => {
+  const context = makeContext()
+  context.textMeasurer = {
+    ...measurer,
+    measure: row => ({ width: 1000, ascent: 900, descent: 300, ink: { ascent: row === 'ab' ? 800 : 500, descent: 0 } }),
+  }
+  renderWordArt(art(), '', '', context)
+  expect(context.defs[0].match(/ scale\([^)]*\)|(?<= y=)"\d+"/g)).toEqual([
+    ' scale(1 0.625)',
+    '"800"',
+    ' scale(1 0.625)',
+    '"800"',
+  ])
+})
+
 // --- Depth ---
 
 const extrusion: PptExtrusion = {

@@ -12,6 +12,8 @@ export interface TextMeasurement {
   lineHeight?: number
   /** How much narrower than the font at hand its letters are to be drawn, as a factor. */
   stretch?: number
+  /** How far the letters themselves reach above and below the baseline, where it is known. */
+  ink?: { ascent: number; descent: number }
 }
 
 export interface TextMeasurer {
@@ -79,10 +81,15 @@ export const createCanvasTextMeasurer = (
     const metrics = context.measureText(text || 'Mg')
     const added = spacing && !spacesLetters ? graphemes(text).length * spacing : 0
     const size = fontSizeOf(style)
+    const ink = {
+      ascent: finite(metrics.actualBoundingBoxAscent, size * 0.8),
+      descent: finite(metrics.actualBoundingBoxDescent, size * 0.2),
+    }
     return {
       width: text ? Math.max(0, metrics.width + added) : 0,
-      ascent: finite(metrics.fontBoundingBoxAscent, finite(metrics.actualBoundingBoxAscent, size * 0.8)),
-      descent: finite(metrics.fontBoundingBoxDescent, finite(metrics.actualBoundingBoxDescent, size * 0.2)),
+      ascent: finite(metrics.fontBoundingBoxAscent, ink.ascent),
+      descent: finite(metrics.fontBoundingBoxDescent, ink.descent),
+      ink,
     }
   }
 
@@ -118,14 +125,14 @@ export const createLineMeasurer = (owner?: Document): TextMeasurer | undefined =
   return (
     measurer && {
       measure(text, style) {
-        const { width } = measurer.measure(text, style)
+        const { width, ink } = measurer.measure(text, style)
         const { ascent, descent } = measurer.measure('', style)
         const lineHeight = fontSizeOf(style) * singleLineHeight
         const isTooWide =
           narrowFont.test(style.fontFamily ?? '') &&
           width > measurer.measure(text, { ...style, fontFamily: 'Arial' }).width * 0.95
-        if (!isTooWide) return { width, ascent, descent, lineHeight }
-        return { width: width * narrowness, ascent, descent, lineHeight, stretch: narrowness }
+        if (!isTooWide) return { width, ascent, descent, lineHeight, ink }
+        return { width: width * narrowness, ascent, descent, lineHeight, ink, stretch: narrowness }
       },
       clear: measurer.clear,
     }

@@ -209,6 +209,13 @@ test('pictures are cropped, held once however often they show, and missed aloud'
   })
 })
 
+test('a picture shows the frame that its author drew around it', () => {
+  const line = { color: '#ff0000', width: 3, opacity: 1 }
+  const { all } = drawShapes([picture(1, 'a'), { ...picture(2, 'a'), line }], {}, [png('a')])
+  const frames = all('rect').filter(({ stroke }) => stroke)
+  expect(frames).toEqual([expect.objectContaining({ width: '200', fill: 'none', stroke: '#ff0000' })])
+})
+
 test('films and sounds play from the file alone, or show their picture', () => {
   const media = { mediaId: 7, kind: 'audio' as const, assetId: 's', posterAssetId: 'a', loop: true }
   const assets = [png('a'), png('s', { mimeType: 'audio/wav' })]

@@ -201,13 +201,19 @@ const renderGroup = (shape: PptShape, context: SlideRenderContext, depth: number
   return `<g transform="${scale} translate(${transformNumber(-inner.x)} ${transformNumber(-inner.y)})">${children}</g>`
 }
 
+/** Whether a shape is nothing but its picture, rather than one that a picture fills. */
+const isPicture = ({ kind, preset }: PptShape) => kind === 'image' && preset === 75
+
 /** What a shape shows beneath its text. */
 const renderContent = (shape: PptShape, context: SlideRenderContext, parent: Linear) => {
   if (shape.kind === 'unsupported') {
     const { width, height } = sizeOf(shape)
     return context.options.showUnsupported === false ? '' : missingBox(width, height, '#f8fafc', 'Unsupported element')
   }
-  if (shape.kind === 'image' && shape.preset === 75) return renderImage(shape, context)
+  if (isPicture(shape)) {
+    const frame = shape.line ? renderOutline({ ...shape, fill: { kind: 'none' } }, context, parent) : ''
+    return renderImage(shape, context) + frame
+  }
   const letters =
     shape.wordArt &&
     renderWordArt(shape, paint(shape.fill, context, shape), stroke(shape.line, context), effectContext(context))
@@ -216,8 +222,8 @@ const renderContent = (shape: PptShape, context: SlideRenderContext, parent: Lin
 }
 
 /** Whether WordArt takes the place of a shape's text. */
-const showsWordArt = ({ kind, preset, wordArt }: PptShape) =>
-  wordArt !== undefined && kind !== 'unsupported' && !(kind === 'image' && preset === 75)
+const showsWordArt = (shape: PptShape) =>
+  shape.wordArt !== undefined && shape.kind !== 'unsupported' && !isPicture(shape)
 
 const wrapLink = (hyperlink: string | undefined, markup: string) => {
   const link = linkUrl(hyperlink)

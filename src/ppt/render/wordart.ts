@@ -51,12 +51,18 @@ const guessMeasurement = (row: string, letterSpacing: number): TextMeasurement =
   return { width, ascent: 800, descent: 200 }
 }
 
-/** Rows of equal height in a square of 1000; the widest fills it, and all do when they are justified. */
+/**
+ * Rows of equal height in a square of 1000, filled by the tallest letters; the widest row fills it too, and all do when they
+ * are justified.
+ */
 const setRows = (rows: string[], measurements: TextMeasurement[], art: PptWordArt, letterSpacing: number) => {
   const widest = measurements.reduce((most, { width }) => Math.max(most, width), 1)
   const height = fontSize / rows.length
+  const reach = (side: 'ascent' | 'descent') =>
+    measurements.reduce((most, { ink, [side]: own }) => Math.max(most, ink?.[side] ?? own), -Infinity)
+  const [ascent, descent] = [reach('ascent'), reach('descent')]
   return rows.map((row, index) => {
-    const { width, ascent, descent } = measurements[index]
+    const { width } = measurements[index]
     const length = art.alignment === 'justify' ? fontSize : (fontSize * width) / widest
     const { shift, anchor, x } = {
       left: { shift: 0, anchor: 'start', x: 0 },
