@@ -2,8 +2,8 @@
 
 import { PptError } from '../../codecs/binary/errors'
 import type { PptPresentation } from '../model/types'
-import { createLineMeasurer } from '../render/measure'
 import { renderSlide } from '../render/svg'
+import { createFontParts } from './font-parts'
 import { createPictureParts } from './picture-parts'
 import {
   type DrawOptions,
@@ -81,6 +81,7 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
   /** For each canvas, what it was asked to show last. A slide that is drawn again at another size needs no new markup. */
   const requests = new Map<SlideCanvas, { index: number; picture?: Promise<CanvasImageSource> }>()
   const pictures = createPictureParts(model.size, globalThis.document)
+  const withFonts = createFontParts(globalThis.document)
   let closed = false
   let svgRenders = 0
   let cancellations = 0
@@ -88,14 +89,17 @@ export const createPptDocument = (model: PptPresentation, mode: RuntimeMode, onC
   const makePicture = async (index: number, page: Document | undefined) => {
     await waitForFonts(page)
     if (closed) throw closedError()
-    const { html } = renderSlide(model, index, {
-      textLayout: 'measured',
-      // HTML within the picture would keep its pixels from being read.
-      textOutput: 'svg',
-      textMeasurer: createLineMeasurer(page),
-      mediaControls: false,
-      assetUrl: pictures.placeholderOf,
-    })
+    const html = await withFonts(
+      textMeasurer =>
+        renderSlide(model, index, {
+          textLayout: 'measured',
+          // HTML within the picture would keep its pixels from being read.
+          textOutput: 'svg',
+          textMeasurer,
+          mediaControls: false,
+          assetUrl: pictures.placeholderOf,
+        }).html,
+    )
     const slide = await decodeSlide(await pictures.assemble(html), page)
     if (html.includes('<image')) await waitForInnerPictures(slide)
     return slide
