@@ -103,12 +103,13 @@ test('each object is taken from the newest save that lists it', () => {
   expect(slides.map(({ shapes }) => shapes[0].id)).toEqual([1, 4])
 })
 
-test('of a file for two versions the newer presentation is read', () => {
+test('of a file for PowerPoint 95 and 97 the newer half is read, and the older alone is refused by name', () => {
   const file = new CompoundFile(presentation({ size: [300, 200] }), DEFAULT_LIMITS)
   const inStorage = (name: string) => ({ [`PP97_DUALSTORAGE/${name}`]: file.getStream(name)! })
-  const older = { 'PowerPoint Document': u8(1, 2, 3), 'Current User': u8(4, 5, 6) }
+  const older = { 'PowerPoint Document': u8(1), 'Current User': u8(2), 'PersistentStorage Directory': u8(3) }
   const both = compoundFile({ ...older, ...inStorage('PowerPoint Document'), ...inStorage('Current User') })
   expect(parsePpt(both).size).toEqual({ width: 300, height: 200 })
+  expect(() => parsePpt(compoundFile(older))).toThrow('PowerPoint 95')
 })
 
 test('a page takes colours, background and shapes from its master, or keeps its own', () => {

@@ -35,11 +35,19 @@ export const validateLimits = ({ limits }: PptParseOptions): PptLimits => {
 
 type Streams = Pick<CompoundFile, 'getStream'>
 
-/** Files for PowerPoint 95 and 97 alike have theirs for 95 on top, and all of those for 97 in this storage. */
+/** Files for PowerPoint 95 and 97 alike have their streams for 95 on top, and all of those for 97 in this storage. */
 const dualStorage = 'PP97_DUALSTORAGE'
 
-const streamsOf = (file: CompoundFile): Streams =>
-  file.getEntry(dualStorage) ? { getStream: name => file.getStream(`${dualStorage}/${name}`) } : file
+/** Streams that only PowerPoint 95 and its forerunners wrote. */
+const olderStreams = ['PersistentStorage Directory', 'PP40']
+
+const streamsOf = (file: CompoundFile): Streams => {
+  if (file.getEntry(dualStorage)) return { getStream: name => file.getStream(`${dualStorage}/${name}`) }
+  if (olderStreams.some(name => file.getEntry(name))) {
+    throw new PptError('NOT_PPT', 'Presentations that were saved by PowerPoint 95 or before cannot be opened')
+  }
+  return file
+}
 
 /** A stream that a presentation can do without, also where it is damaged. */
 const readOptionalStream = (file: Streams, name: string, diagnostics: Diagnostic[]) => {
