@@ -87,7 +87,8 @@ test.each([
   ['a quadrant from nowhere', [escapeTo(7, 1)], ['GEOMETRY_INCOMPLETE']],
   ['half an arc', [escapeTo(6, 2)], ['GEOMETRY_INCOMPLETE']],
   ['an unknown segment', [segment(6)], ['GEOMETRY_SEGMENT', 'GEOMETRY_INCOMPLETE']],
-  ['nothing at all', [], []],
+  ['more points than lines', [move, segment(0, 1)], ['GEOMETRY_INCOMPLETE']],
+  ['nothing at all', [], ['GEOMETRY_INCOMPLETE']],
 ])('a shape keeps its preset outline where the own one has %s', (_, segments, codes) => {
   expect(read({ vertices: triangle, segments })).toEqual({ codes })
 })

@@ -78,11 +78,11 @@ export const customGeometry = (
   const path = createPath(points, isFlat.x || isFlat.y)
   const isWhole = segments ? drawSegments(path, segments, warn) : drawKind(path, values.get(324) ?? 1, warn)
   const parts = path.finish()
-  if (!isWhole || !path.isValid()) {
+  // Some writers store arcs as lines, which leave points over.
+  if (!isWhole || !path.isValid() || path.left()) {
     warn('GEOMETRY_INCOMPLETE', 'Custom path could not be rendered completely; shape geometry fallback will be used')
     return undefined
   }
-  if (!parts.length) return undefined
   if (isFlat.x || isFlat.y) {
     const { x, y } = path.extent()
     if (isFlat.x && x.to > x.from) Object.assign(box, { x: x.from, width: x.to - x.from })
