@@ -24,7 +24,8 @@ export const createFrame = (container: HTMLElement, options: ViewerOptions | und
     updateStatus: createSourceStatus(shell, content),
     destroy() {
       style.remove()
-      root.replaceChildren()
+      // Another shell may have been built in its place.
+      if (shell.parentNode === root) root.replaceChildren()
       boundary?.remove()
     },
   }

@@ -181,7 +181,10 @@ test('a shell leaves the page as it was, and can be mounted again on the same el
   const again = mount({ file: file('two') }, {}, container)
   await ready(again.viewer)
   expect([container.shadowRoot === root, again.shown()]).toEqual([true, 'two'])
+  const replacing = mount({ file: file('three') }, {}, container)
   again.viewer.destroy()
+  await ready(replacing.viewer)
+  expect(replacing.shown()).toBe('three')
 
   const foreign = document.createElement('div')
   foreign.attachShadow({ mode: 'open' }).innerHTML = '<p>theirs</p>'

@@ -37,6 +37,7 @@ const buttonLook = `
 export const shellStyle = `
 :host {
   display: block;
+  box-sizing: border-box;
   width: 100%;
   height: 100%;
   min-width: 0;
