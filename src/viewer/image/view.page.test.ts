@@ -55,6 +55,17 @@ test.each([
   expect(document.querySelector('.image-viewer')).toBeNull()
 })
 
+test('a photo stands at an address that goes with it, and a drawing at none', async () => {
+  const photo = await open(await pictureOf(10, 10))
+  const { src } = photo.picture
+  expect(await (await fetch(src)).blob()).toMatchObject({ type: 'image/png' })
+  await photo.viewer.unload()
+  await expect(fetch(src)).rejects.toThrow()
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
+  const drawing = await open(new TextEncoder().encode(svg).buffer as ArrayBuffer, 'svg')
+  expect(drawing.picture.src).toMatch(/^data:image\/svg/)
+})
+
 test('the larger picture opens and closes by mouse and keyboard, and gives the focus back', async () => {
   const { content, picture } = await open(await pictureOf(100, 50))
   const lightbox = content.querySelector<HTMLElement>('.image-lightbox')!

@@ -1,9 +1,9 @@
 import { createTranslator } from '../../locales'
 import type { FileRenderHandler } from '../contract'
 import { registerZoomProvider, unregisterZoomProvider } from '../zoom/zoom'
-import { imageMimeType, loadImageDataUrl, showPicture } from './data-url'
 import { bindImageHandTool } from './hand-tool'
 import { createImageLightbox } from './lightbox'
+import { imageMimeType, showPicture } from './picture'
 import { imageViewerCss } from './style'
 import { createImageZoom } from './zoom'
 
@@ -12,9 +12,8 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
   const { options, signal, surface, registerThumbnailAdapter } = context
   const t = createTranslator(options)
   const page = target.ownerDocument
-  const source = await loadImageDataUrl(bytes, type)
   const picture = page.createElement('img')
-  await showPicture(picture, source)
+  const releasePicture = await showPicture(picture, bytes, type)
 
   registerThumbnailAdapter({ capture: async () => new Blob([bytes], { type: imageMimeType(type) }) })
   picture.alt = t('image.alt')
@@ -32,7 +31,7 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
   style.textContent = imageViewerCss
 
   const stopHandTool = options.image?.handTool === true ? bindImageHandTool(viewer, signal) : undefined
-  const lightbox = createImageLightbox(page, source, t)
+  const lightbox = createImageLightbox(page, picture.src, t)
   picture.addEventListener('click', () => lightbox.open(picture))
   picture.addEventListener('keydown', event => {
     if (event.key !== 'Enter' && event.key !== ' ') return
@@ -66,6 +65,7 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
       stopHandTool?.()
       lightbox.destroy()
       target.replaceChildren()
+      releasePicture()
     },
   }
 }
