@@ -77,7 +77,7 @@ export {
   toFile,
 } from './source/source'
 export { attachErrorMessage, errorToMessage, isAbortError } from './surface/error-text'
-export { mapInTurns, waitForFrame, waitForPaint } from './surface/paint'
+export { createTurns, mapInTurns, waitForFrame, waitForPaint } from './surface/paint'
 export { buildErrorState, buildUnsupportedState } from './surface/preview-state'
 export {
   applySurfaceBackground,

@@ -38,18 +38,27 @@ export const giveTurn = () =>
 /** Milliseconds of work that nobody notices. */
 const shortWork = 40
 
+/** For work in steps: called after each, it lets the page go on once the work would be noticed. Resolves to whether it did. */
+export const createTurns = () => {
+  let start = performance.now()
+  return async () => {
+    if (performance.now() - start < shortWork) return false
+    await giveTurn()
+    start = performance.now()
+    return true
+  }
+}
+
 /** What `convert` makes of each item, one after the other. Long lists let the page go on in between. */
 export const mapInTurns = async <Item, Result>(
   items: readonly Item[],
   convert: (item: Item, index: number) => Result,
 ): Promise<Result[]> => {
   const results: Result[] = []
-  let start = performance.now()
+  const takeTurn = createTurns()
   for (const [index, item] of items.entries()) {
     results.push(convert(item, index))
-    if (performance.now() - start < shortWork) continue
-    await giveTurn()
-    start = performance.now()
+    await takeTurn()
   }
   return results
 }

@@ -23,21 +23,6 @@ export function* piecesOfText(text: string): Generator<MarkupPiece> {
 
 /** Elements within more elements than this vanish, and their contents move up: web views would take ever longer. */
 const deepest = 60
-const deepestRead = 300
-
-/** Tags of elements that end only where their author ended them. Attributes with "<" in them make no difference here. */
-const nestingTag =
-  /<(\/?)(?:a|abbr|b|big|blockquote|center|code|div|em|fieldset|font|i|ins|del|main|ol|s|section|small|span|strike|strong|sub|sup|table|tt|u|ul)\b[^<>]*>/gi
-
-/** Leaves out what is nested so deeply that merely reading it would take the web view minutes. */
-export const limitNesting = (markup: string) => {
-  let depth = 0
-  return markup.replace(nestingTag, (tag, slash) => {
-    if (!slash) return ++depth > deepestRead ? '' : tag
-    if (!depth) return tag
-    return depth-- > deepestRead ? '' : tag
-  })
-}
 
 const attributesOf = ({ attributes }: Element) =>
   [...attributes].map(({ name, value }) => ` ${name}="${escapeHtml(value)}"`).join('')

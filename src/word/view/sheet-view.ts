@@ -87,6 +87,7 @@ export const mountWordDocument = async (
   const abort = new AbortController()
   const stop = () => abort.abort()
   context.signal?.addEventListener('abort', stop)
+  if (context.signal?.aborted) stop()
   const release = () => {
     stop()
     context.signal?.removeEventListener('abort', stop)

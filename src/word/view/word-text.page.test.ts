@@ -75,3 +75,11 @@ test.each<[string, string, 'html' | 'text', RegExp]>([
   await show(content, kind)
   await vi.waitFor(() => expect(target.querySelector('.zelvo-stage')!.textContent).toMatch(expected), 20_000)
 })
+
+test('of elements that no page can hold the beginning shows', async () => {
+  // Every letter stands in all formats that nobody ended.
+  const formats = Array.from({ length: 80 }, (_, index) => `<font size=${index}>`)
+  await show(`<html><p>${formats.join('')}${'<p>a'.repeat(100_000)}`, 'html')
+  await vi.waitFor(() => expect(target.querySelector('[role="alert"]')).not.toBeNull(), 20_000)
+  expect(target.querySelector('.zelvo-stage')!.textContent).toMatch(/^a{1000}/)
+})

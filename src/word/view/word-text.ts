@@ -10,8 +10,9 @@ import {
 import { element, type MarkupPiece, portionsOf } from '../markup'
 import type { MarkupPortion } from '../model'
 import { readOnPage } from './batches'
-import { limitNesting, piecesOfHtml, piecesOfText } from './html-pieces'
+import { piecesOfHtml, piecesOfText } from './html-pieces'
 import { followInnerLinks } from './inner-links'
+import { parseHtml } from './parse-html'
 import { wordBinaryBaseCss } from './sheet-style'
 import { mountWordDocument } from './sheet-view'
 
@@ -40,9 +41,10 @@ const readRules = (css: string, view: Window & typeof globalThis) => {
 }
 
 /** The page's own rules, kept to the element that `scope` selects. Only simple ones that load nothing survive. */
-const scopeStyles = (source: Document, scope: string, page: Document) => {
+const scopeStyles = (documents: Document[], scope: string, page: Document) => {
   const view = page.defaultView!
-  const rules = [...source.querySelectorAll('style')].flatMap(style => readRules(style.textContent!, view))
+  const styles = documents.flatMap(source => [...source.querySelectorAll('style')])
+  const rules = styles.flatMap(style => readRules(style.textContent!, view))
   return rules
     .slice(0, mostRules)
     .map(rule => {
@@ -61,16 +63,30 @@ const plainTextStyle = 'white-space:pre-wrap;overflow-wrap:anywhere;font:inherit
 const holdIn = (name: string, pieces: Iterable<MarkupPiece>) =>
   portionsOf(element('div', ` data-word-text="${name}"`, pieces))
 
-const readHtml = (markup: string, name: string, page: Document, { options }: RenderContext) => {
+interface Source {
+  css: string
+  portions: Iterable<MarkupPortion>
+}
+
+const readText = (text: string, name: string): Source => ({
+  css: '',
+  portions: holdIn(name, element('pre', ` style="${plainTextStyle}"`, piecesOfText(text))),
+})
+
+const readHtml = async (markup: string, name: string, page: Document, context: RenderContext): Promise<Source> => {
   if (!page.defaultView) throw new Error('The Word HTML target must belong to a browser document')
-  const source = new page.defaultView.DOMParser().parseFromString(limitNesting(markup), 'text/html')
-  const { externalLinkPolicy, externalResourcePolicy } = options.docx ?? {}
+  const { documents, isCut } = await parseHtml(markup, page, context.signal)
+  const { externalLinkPolicy, externalResourcePolicy } = context.options.docx ?? {}
+  function* pieces() {
+    for (const { body } of documents) if (body) yield* piecesOfHtml(body)
+  }
   function* cleanPortions(): Generator<MarkupPortion> {
-    for (const { html, ...rest } of holdIn(name, piecesOfHtml(source.body))) {
+    for (const { html, ...rest } of holdIn(name, pieces())) {
       yield { ...rest, html: sanitizeForeignHtmlToString(page, html, { externalLinkPolicy, externalResourcePolicy }) }
     }
+    if (isCut) yield { html: '', isCut }
   }
-  return { css: scopeStyles(source, `[data-word-text="${name}"]`, page), portions: cleanPortions() }
+  return { css: scopeStyles(documents, `[data-word-text="${name}"]`, page), portions: cleanPortions() }
 }
 
 /** Shows HTML or plain text as pages. */
@@ -83,9 +99,7 @@ export const renderWordText = async (
   const { text } = decodeText(new Uint8Array(buffer))
   const name = `word-text-${++viewCount}`
   const { css, portions } =
-    kind === 'text'
-      ? { css: '', portions: holdIn(name, element('pre', ` style="${plainTextStyle}"`, piecesOfText(text))) }
-      : readHtml(text, name, target.ownerDocument, context)
+    kind === 'text' ? readText(text, name) : await readHtml(text, name, target.ownerDocument, context)
   const view = await mountWordDocument(
     {
       css: `${wordBinaryBaseCss}\n${css}`,
