@@ -14,6 +14,12 @@ test.each([
   ['another namespace', utf8('<w:wordDocument xmlns:w="urn:x">'), 'binary'],
   ['an attribute twice', utf8(`<w:wordDocument xmlns:w="${wordMl}" xmlns:w="${wordMl}">`), 'binary'],
   ['a saved web page', utf8('<?xml version="1.0"?><!-- saved --> <!DOCTYPE html><p>'), 'html'],
+  [
+    'a web page with its pictures in one file',
+    utf8('MIME-Version: 1.0\r\nContent-Type: multipart/related;\r\n\tboundary="a"\r\n\r\n--a\r\n'),
+    'html',
+  ],
+  ['a text about one', utf8('Note: this\n\nContent-Type: multipart/related'), 'text'],
   ['RTF', utf8('{\\rtf1'), 'binary'],
   ['plain text', utf8('a\tb\fc'), 'text'],
   ['a control character', utf8('a\vb'), 'binary'],

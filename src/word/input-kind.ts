@@ -94,7 +94,11 @@ export const looksLikeWordMl = (bytes: Uint8Array) => {
   }
 }
 
-const isHtml = (text: string) => /^<(?:!doctype\s+html|html\b|head\b|body\b)/i.test(text)
+/** Whether a text begins as a web page does that was saved as one file with its pictures. */
+export const isWebArchive = (text: string) =>
+  /^(?:[\w-]+:[^\n]*\n(?:[ \t]+\S[^\n]*\n)*)*?content-type:\s*multipart\//i.test(text)
+
+const isHtml = (text: string) => /^<(?:!doctype\s+html|html\b|head\b|body\b)/i.test(text) || isWebArchive(text)
 
 const isPlainText = (rest: string, text: string) => {
   if (/^[<{]/.test(rest) || /[\0-\x08\x0b\x0e-\x1f\x7f]/.test(text)) return false

@@ -10,6 +10,8 @@ export interface PageElement {
   children?: PageNode[]
   /** The picture that an `img` shows. */
   picture?: number
+  /** A web page that the element holds, as the bytes of its file. */
+  webPage?: Uint8Array
   /** Where the tabs in a paragraph stop, which only the page can measure. */
   tabs?: TabStops
 }

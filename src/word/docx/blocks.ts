@@ -1,18 +1,20 @@
 // Paragraphs and tables in the order of the text.
 
 import type { PageNode } from '../model'
+import { convertFile } from './held-file'
 import { type Break, convertParagraph, isBreak, type Paragraph, readParagraph, type Surroundings } from './paragraph'
 import { chosenAlternative, showsRevision } from './reviewing'
 import type { Story } from './story'
 import { convertTable } from './table'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
-/** Paragraphs and tables of a holder, out of whatever wraps them. */
+/** Paragraphs, tables and whole files of a holder, out of whatever wraps them. */
 const blocksIn = (holder: XmlElement | undefined, story: Story): XmlElement[] =>
   elementsOf(holder).flatMap(element => {
     switch (element.name) {
       case 'w:p':
       case 'w:tbl':
+      case 'w:altChunk':
         return [element]
       case 'w:sdt':
         return blocksIn(childOf(element, 'w:sdtContent'), story)
@@ -87,6 +89,8 @@ export function* convertBlocks(
       yield* flow
       const last = flow[flow.length - 1]
       endsPage = last !== undefined && isBreak(last) && last.breaks === 'page'
+    } else if (block.name === 'w:altChunk') {
+      yield* convertFile(block, story)
     } else {
       yield* convertTable(block, surroundings, story)
     }

@@ -14,6 +14,8 @@ import type { Theme } from './theme'
 export interface DocumentContext extends PageColors {
   options: ConversionOptions
   parts: Parts
+  /** The same for a package within this one, which shares its classes and pictures. */
+  open(bytes: Uint8Array): DocumentContext
   theme: Theme
   styles: Styles
   numbering: Numbering

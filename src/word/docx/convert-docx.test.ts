@@ -201,15 +201,18 @@ test('tables merge cells and take their style’s parts', () => {
   const table =
     '<w:tbl><w:tblPr><w:tblStyle w:val="T"/></w:tblPr>' +
     row(cell('a', '<w:gridSpan w:val="2"/>'), cell('b', '<w:vMerge w:val="restart"/>')) +
-    `${row(cell('c'), cell('d'), cell('', '<w:vMerge/>'))}</w:tbl>`
+    row(cell('c'), cell('d'), cell('', '<w:vMerge/>')) +
+    `${row(cell('e'), cell('f', '<w:hMerge w:val="restart"/>'), cell('', '<w:hMerge/>'))}</w:tbl>`
   const { pages, cssOf } = convert(docxOf(table, { parts: { styles } }))
   const cells = find(pages, 'td')
-  expect(cells.map(textOf)).toEqual(['a', 'b', 'c', 'd'])
+  expect(cells.map(textOf)).toEqual(['a', 'b', 'c', 'd', 'e', 'f'])
   expect(cells.map(({ attributes }) => [attributes!.colspan, attributes!.rowspan])).toEqual([
     ['2', undefined],
     [undefined, '2'],
     [undefined, undefined],
     [undefined, undefined],
+    [undefined, undefined],
+    ['2', undefined],
   ])
   expect(cssOf(cells[0])).toContain('background:#203040')
   expect(cssOf(find([cells[0]], 'p')[0])).toMatch(/font-weight:700.*color:#FFFFFF/)
@@ -425,4 +428,35 @@ test('boxes and lines are drawn without the table of shapes', () => {
   const load = vi.fn(() => presetShapes)
   expect([...convertDocx(document, defaults, load)]).toHaveLength(1)
   expect(load).not.toHaveBeenCalled()
+})
+
+test('files in the text of a document stand there in their own styles, and a damaged one costs only itself', () => {
+  const png = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a)
+  const picture = '<w:p><w:r><w:pict><v:shape><v:imagedata r:id="image"/></v:shape></w:pict></w:r></w:p>'
+  const big = (size: number) =>
+    `<w:style w:type="paragraph" w:default="1" w:styleId="a"><w:rPr><w:sz w:val="${size}"/></w:rPr></w:style>`
+  const inner = docxOf(paragraph('held') + picture, {
+    parts: { styles: big(60) },
+    files: { image: ['image', 'media/a.png', png] },
+  })
+  const files: NonNullable<Parameters<typeof docxOf>[1]>['files'] = {
+    package: ['aFChunk', 'a.docx', inner],
+    text: ['aFChunk', 'a.txt', strToU8('one\ntwo')],
+    damaged: ['aFChunk', 'b.docx', inner.slice(0, 100)],
+    image: ['image', 'media/a.png', png],
+  }
+  const chunks = ['package', 'text', 'damaged'].map(id => `<w:altChunk r:id="${id}"/>`).join('')
+  const { pages, cssOf, pictures } = convert(
+    docxOf(picture + chunks + paragraph('end'), { parts: { styles: big(20) }, files }),
+  )
+  const paragraphs = find(pages, 'p')
+  expect(paragraphs.map(textOf)).toEqual(['', 'held', '', 'one', 'two', 'end'])
+  expect([paragraphs[1]!, paragraphs[5]!].map(cssOf).map(css => /font-size:[^;]*/.exec(css)![0])).toEqual([
+    'font-size:40px',
+    'font-size:13.33px',
+  ])
+  expect([find(pages, 'img').map(image => image.picture), pictures.map(([id]) => id)]).toEqual([
+    [0, 1],
+    [0, 1],
+  ])
 })

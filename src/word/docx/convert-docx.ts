@@ -66,9 +66,17 @@ const createContext = (
   )
   // A page in a colour of its own stays as it is.
   const isDark = options.darkMode && !paperColor
-  return {
+  const context: DocumentContext = {
     options,
     parts,
+    open(bytes) {
+      const inner = openParts(bytes)
+      const own = createContext(inner, options, inner.related(inner.main, 'settings')?.xml, paperColor, presetShapes)
+      const open = () => {
+        throw new Error('A file within a file within the document is left out.')
+      }
+      return { ...own, rules: context.rules, pictures: context.pictures.join(inner), open }
+    },
     presetShapes,
     theme,
     numbering,
@@ -84,6 +92,7 @@ const createContext = (
     addsSpaces: switchOf(compatibility, 'w:doNotUseHTMLParagraphAutoSpacing') ?? false,
     isModernLayout: (integer(mode?.attributes['w:val']) ?? 12) >= 15,
   }
+  return context
 }
 
 /** The colour that the author gave to the paper. */

@@ -10,6 +10,8 @@ export interface Pictures {
   add(part: string, relationship: string): { id?: number; url?: string } | undefined
   /** The pictures that are new since the last call. */
   takeNew(): Batch['pictures']
+  /** The same for the parts of another package, whose pictures are taken together with these. */
+  join(parts: Parts): Pictures
 }
 
 /** Pictures that are damaged leave their place empty; the text around them still shows. */
@@ -23,34 +25,34 @@ const readPicture = (parts: Parts, name: string) => {
   }
 }
 
-export const createPictures = (parts: Parts, { externalResourcePolicy }: ConversionOptions): Pictures => {
+export const createPictures = (
+  parts: Parts,
+  { externalResourcePolicy }: Pick<ConversionOptions, 'externalResourcePolicy'>,
+  found = { count: 0, fresh: [] as Batch['pictures'] },
+): Pictures => {
   const ids = new Map<string, number | undefined>()
-  let fresh: Batch['pictures'] = []
 
   const idOf = (name: string) => {
     if (ids.has(name)) return ids.get(name)
     const data = readPicture(parts, name)
-    const id = data && ids.size
+    const id = data && found.count++
     ids.set(name, id)
-    if (data) fresh.push([id!, data])
+    if (data) found.fresh.push([id!, data])
     return id
   }
 
   return {
     add(part, relationship) {
-      const found = parts.relationships(part).get(relationship)
-      if (!found) return undefined
-      if (found.isExternal) {
-        const url = resolveResourceUrl(found.target, externalResourcePolicy)
+      const named = parts.relationships(part).get(relationship)
+      if (!named) return undefined
+      if (named.isExternal) {
+        const url = resolveResourceUrl(named.target, externalResourcePolicy)
         return url === undefined ? undefined : { url }
       }
-      const id = idOf(found.target)
+      const id = idOf(named.target)
       return id === undefined ? undefined : { id }
     },
-    takeNew() {
-      const pictures = fresh
-      fresh = []
-      return pictures
-    },
+    takeNew: () => found.fresh.splice(0),
+    join: others => createPictures(others, { externalResourcePolicy }, found),
   }
 }

@@ -37,22 +37,25 @@ const mostCells = 500
 const spanOf = (properties: XmlElement | undefined, name: string, least: number) =>
   Math.max(least, Math.min(mostColumns, integer(childValue(properties, name)) ?? least))
 
+/** Whether a cell goes on with the one beside or above it. */
+const continues = (cell: XmlElement, merge: 'w:hMerge' | 'w:vMerge') => {
+  const found = childOf(cell, 'w:tcPr', merge)
+  return found !== undefined && found.attributes['w:val'] !== 'restart'
+}
+
 const readRow = (element: XmlElement): Row => {
   const properties = childOf(element, 'w:trPr')
   const before = spanOf(properties, 'w:gridBefore', 0)
+  const cells: Cell[] = []
   let column = before
-  const written = unwrap(element, 'w:tc').slice(0, mostCells)
-  const cells = written.map(cell => {
+  for (const cell of unwrap(element, 'w:tc').slice(0, mostCells)) {
     const span = column < mostColumns ? spanOf(childOf(cell, 'w:tcPr'), 'w:gridSpan', 1) : 1
+    const last = cells[cells.length - 1]
+    if (last && continues(cell, 'w:hMerge')) last.span += span
+    else cells.push({ element: cell, column, span, rows: 1 })
     column += span
-    return { element: cell, column: column - span, span, rows: 1 }
-  })
+  }
   return { element, cells, before, after: spanOf(properties, 'w:gridAfter', 0) }
-}
-
-const isContinued = ({ element }: Cell) => {
-  const merge = childOf(element, 'w:tcPr', 'w:vMerge')
-  return merge !== undefined && merge.attributes['w:val'] !== 'restart'
 }
 
 /** Lets cells cover those that continue them in the rows below. */
@@ -61,7 +64,7 @@ const mergeDown = (rows: Row[]) => {
   for (const { cells } of rows) {
     const current = new Map<number, Cell>()
     for (const cell of cells) {
-      const covering = isContinued(cell) ? above.get(cell.column) : undefined
+      const covering = continues(cell.element, 'w:vMerge') ? above.get(cell.column) : undefined
       if (covering?.span === cell.span) {
         covering.rows++
         cell.rows = 0

@@ -80,7 +80,7 @@ export const renderAsync = async (
   disposeRenderedDocument(target)
   const options = { ...defaultOptions, ...given }
   const abort = new AbortController()
-  const writer = createPageWriter(target)
+  const writer = createPageWriter(target, options)
   const isPatient = options.renderPageBatchSize === Number.MAX_SAFE_INTEGER
 
   const readable = new Promise<void>((resolve, reject) => {

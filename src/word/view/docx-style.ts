@@ -22,6 +22,8 @@ export const docxStyle = `
 .docx > aside + footer { margin-top: 0; }
 .docx > footer > div { display: flow-root; }
 .docx p, .docx-paragraph { display: block; white-space: pre-wrap; tab-size: 48px; }
+.docx-web-page { font: 16px "Times New Roman", serif; }
+.docx .docx-web-page p { white-space: normal; }
 .docx table { border-collapse: collapse; border-spacing: 0; }
 /* The line between two pieces of a table belongs to the upper one. */
 .docx .docx-table-rest > tbody > tr:first-child > td { border-top: none; }

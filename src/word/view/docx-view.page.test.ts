@@ -185,3 +185,14 @@ test('the options of an embedding page reach the converter', () => {
   expect(shouldUseDocxWorker(target, { workerUrl: '/w.js' })).toBe(true)
   expect(shouldUseDocxWorker(target, { worker: false, workerUrl: '/w.js' })).toBe(false)
 })
+
+test('a web page in the text of a document shows there in its own looks, and loads nothing', async () => {
+  const page = '<html><style>.a { color: rgb(1, 2, 3) }</style><p class=a>held</p><img src=https://a.example/1></html>'
+  const files: NonNullable<Parameters<typeof docxOf>[1]>['files'] = {
+    page: ['aFChunk', 'page.htm', new TextEncoder().encode(page)],
+  }
+  await show(docxOf(`${paragraph('before')}<w:altChunk r:id="page"/>${paragraph('after')}`, { files }))
+  expect(target.querySelector('article')!.textContent).toBe('beforeheldafter')
+  expect(getComputedStyle(target.querySelector('.a')!).color).toBe('rgb(1, 2, 3)')
+  expect(target.innerHTML).not.toContain('a.example')
+})

@@ -1,8 +1,9 @@
 // Puts the pieces of a document into an element, as they arrive.
 
+import type { DocumentLinkPolicy } from '../../viewer'
 import type { Batch, PagePart } from '../model'
 import { docxStyle } from './docx-style'
-import { type BuiltTabs, buildElement } from './element-builder'
+import { buildElement, type UnfinishedElements } from './element-builder'
 import { createTabSetter } from './tab-stops'
 
 const styleElement = (page: Document, css: string) => {
@@ -31,7 +32,7 @@ const fontsLoaded = (page: Document) =>
 
 const visible = 'img, svg, canvas, table, math'
 
-export const createPageWriter = (target: HTMLElement) => {
+export const createPageWriter = (target: HTMLElement, policy: DocumentLinkPolicy) => {
   const page = target.ownerDocument
   const wrapper = page.createElement('div')
   wrapper.className = 'docx-wrapper'
@@ -39,6 +40,7 @@ export const createPageWriter = (target: HTMLElement) => {
   target.append(styleElement(page, docxStyle), wrapper)
 
   const urls = new Map<number, string>()
+  const releases: (() => void)[] = []
   const tabs = createTabSetter(target)
   const places: Record<PagePart['to'], Element> = { document: wrapper, page: wrapper, text: wrapper }
   let removeFonts = () => {}
@@ -46,13 +48,24 @@ export const createPageWriter = (target: HTMLElement) => {
   let isReadable = false
   let isReleased = false
 
-  const appendPart = ({ to, nodes }: PagePart, measured: BuiltTabs[]) => {
+  const appendPart = ({ to, nodes }: PagePart, unfinished: UnfinishedElements) => {
     for (const node of nodes) {
-      const element = typeof node === 'string' ? node : buildElement(node, page, id => urls.get(id), measured)
+      const element = typeof node === 'string' ? node : buildElement(node, page, id => urls.get(id), unfinished)
       places[to].append(element)
       if (typeof element === 'string' || to === 'text') continue
       if (to === 'document') places.page = element
       else if (element.localName === 'article') places.text = element
+    }
+  }
+
+  /** Web pages that stand in the text. */
+  const showWebPages = async (webPages: UnfinishedElements['webPages']) => {
+    if (!webPages.length) return
+    const { showHeldWebPage } = await import('./held-web-page')
+    for (const { holder, bytes } of webPages) {
+      const release = await showHeldWebPage(holder, bytes, policy)
+      if (isReleased) return release()
+      releases.push(release)
     }
   }
 
@@ -65,8 +78,11 @@ export const createPageWriter = (target: HTMLElement) => {
       if (isReleased) return removeFonts()
       for (const [id, data] of pictures) urls.set(id, URL.createObjectURL(data))
       if (css) wrapper.before(styleElement(page, css))
-      const measured: BuiltTabs[] = []
-      for (const part of parts) appendPart(part, measured)
+      const unfinished: UnfinishedElements = { tabs: [], webPages: [] }
+      for (const part of parts) appendPart(part, unfinished)
+      await showWebPages(unfinished.webPages)
+      if (isReleased) return
+      const measured = unfinished.tabs
       // Tabs are measured in the font that the text will have. Asking for a size makes the page look for its fonts.
       if (!isReadable && measured.length && wrapper.offsetHeight && page.fonts.status === 'loading') {
         await fontsLoaded(page)
@@ -100,6 +116,7 @@ export const createPageWriter = (target: HTMLElement) => {
       isReleased = true
       tabs.stop()
       removeFonts()
+      for (const end of releases) end()
       for (const url of urls.values()) URL.revokeObjectURL(url)
     },
   }

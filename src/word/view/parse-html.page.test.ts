@@ -14,3 +14,10 @@ test('a web page read in turns is the one that the browser reads at once, and do
   expect('hasRun' in window).toBe(false)
   expect(performance.getEntriesByType('resource').some(({ name }) => name.includes('a.example'))).toBe(false)
 })
+
+test('letters that each stand in all formats that nobody ended are read as far as a page can hold them', async () => {
+  const formats = Array.from({ length: 80 }, (_, index) => `<font size=${index}>`)
+  const { documents, isCut } = await parseHtml(`<p>${formats.join('')}${'<p>a'.repeat(300_000)}`, document)
+  expect(isCut).toBe(true)
+  expect(documents[0]!.body.textContent).toMatch(/^a{1000}/)
+})

@@ -5,6 +5,7 @@ import type { MarkupPortion } from '../model'
 import { patience } from './batches'
 import { createBreakOffNotice } from './break-off'
 import { createCopyAdapter } from './copies'
+import { createFileLinks } from './file-links'
 import { attachPageScaler } from './page-scaler'
 import { sheetZoomStyle, stageStyle } from './sheet-style'
 import { createSheets } from './sheets'
@@ -45,17 +46,13 @@ const createWriter = (target: HTMLElement, css: string) => {
   const sheets = createSheets(page)
   target.replaceChildren(style, sheets.stage)
   const scaler = attachScaler(target)
-  const urls = new Map<string, string>()
+  const links = createFileLinks()
   let isReadable = false
   return {
     ...sheets,
-    async append({ html, files = [] }: MarkupPortion) {
+    async append({ html, files }: MarkupPortion) {
       const content = sanitizeDocPageHtml(html, view)
-      for (const [id, data] of files) urls.set(String(id), URL.createObjectURL(data))
-      for (const element of content.querySelectorAll<HTMLElement>('[data-zelvo-file]')) {
-        const url = urls.get(element.dataset.zelvoFile!)
-        if (url) element.setAttribute(element.localName === 'img' ? 'src' : 'href', url)
-      }
+      links.place(content, files)
       isReadable ||= content.textContent!.trim() !== '' || content.querySelector('img, table') !== null
       const hasRoom = await sheets.append(content)
       scaler.setPages([...sheets.pages])
@@ -65,7 +62,7 @@ const createWriter = (target: HTMLElement, css: string) => {
     isReadable: () => isReadable,
     release() {
       scaler.detach()
-      for (const url of urls.values()) URL.revokeObjectURL(url)
+      links.release()
       target.replaceChildren()
     },
   }

@@ -59,7 +59,7 @@ const lastBlock = (element: Element): Element | null => {
 }
 
 /** Adds a piece at the end of an element, and lets what it goes on with go on. */
-const goOn = (into: Element, piece: ParentNode) => {
+export const goOn = (into: Element, piece: ParentNode) => {
   const [last, rest] = [lastBlock(into), piece.firstElementChild]
   if (rest?.hasAttribute(restAttribute)) {
     rest.removeAttribute(restAttribute)

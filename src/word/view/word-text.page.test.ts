@@ -16,8 +16,9 @@ const context = {
   registerThumbnailAdapter: vi.fn(),
 } as unknown as RenderContext
 
-const show = (text: string, kind: 'html' | 'text') =>
-  renderWordText(new TextEncoder().encode(text).buffer as ArrayBuffer, target, kind, context)
+const showBytes = (bytes: Uint8Array, kind: 'html' | 'text') =>
+  renderWordText(bytes.slice().buffer as ArrayBuffer, target, kind, context)
+const show = (text: string, kind: 'html' | 'text') => showBytes(new TextEncoder().encode(text), kind)
 
 const sheets = () => [...target.querySelectorAll('.zelvo-page')]
 
@@ -44,6 +45,44 @@ test('a web page keeps its simple styles, for itself only, and runs and loads no
   expect(getComputedStyle(target.querySelector('.note')!).color).toBe('rgb(1, 2, 3)')
   expect(getComputedStyle(document.querySelector('body > .note')!).color).toBe('rgb(0, 0, 0)')
   expect(target.innerHTML).not.toMatch(/a\.example|onclick|x\(\)|:hover\{color: red/)
+})
+
+const archive = `MIME-Version: 1.0
+Content-Type: multipart/related;
+ boundary="next"
+
+For programs that don't know archives.
+--next
+Content-Type: text/html; charset=windows-1251
+Content-Transfer-Encoding: quoted-printable
+Content-Location: file:///C:/a/b.htm
+
+<html><p>=CF=F0=E8=
+=E2=E5=F2</p><img src=3D"b_files/1.png"><img src=3D"cid:2">
+--next
+Content-Type: image/png
+Content-Transfer-Encoding: base64
+Content-Location: file:///C:/a/b_files/1.png
+Content-ID: <2>
+
+iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJ
+RU5ErkJggg==
+--next--`
+
+test('a web page saved as one file shows its text and its pictures', async () => {
+  await show(archive.replace(/\n/g, '\r\n'), 'html')
+  expect(target.querySelector('.zelvo-stage')!.textContent!.trim()).toBe('Привет')
+  const pictures = [...target.querySelectorAll('img')]
+  await vi.waitFor(() => expect(pictures.map(({ naturalWidth }) => naturalWidth)).toEqual([1, 1]))
+})
+
+test('a web page is read in the encoding that it names', async () => {
+  const page = '<html><meta http-equiv=Content-Type content="text/html; charset=windows-1252"><p>caf\xe9 \x96'
+  await showBytes(
+    Uint8Array.from(page, letter => letter.charCodeAt(0)),
+    'html',
+  )
+  expect(target.querySelector('p')!.textContent).toBe('café –')
 })
 
 test('links lead to the named places of a web page', async () => {
@@ -74,12 +113,4 @@ test.each<[string, string, 'html' | 'text', RegExp]>([
 ])('%s shows to its end', async (_what, content, kind, expected) => {
   await show(content, kind)
   await vi.waitFor(() => expect(target.querySelector('.zelvo-stage')!.textContent).toMatch(expected), 20_000)
-})
-
-test('of elements that no page can hold the beginning shows', async () => {
-  // Every letter stands in all formats that nobody ended.
-  const formats = Array.from({ length: 80 }, (_, index) => `<font size=${index}>`)
-  await show(`<html><p>${formats.join('')}${'<p>a'.repeat(100_000)}`, 'html')
-  await vi.waitFor(() => expect(target.querySelector('[role="alert"]')).not.toBeNull(), 20_000)
-  expect(target.querySelector('.zelvo-stage')!.textContent).toMatch(/^a{1000}/)
 })

@@ -15,23 +15,21 @@ const vml = 'urn:schemas-microsoft-com:vml'
 const declarations = 'http://www.w3.org/2000/xmlns/'
 const xml = 'http://www.w3.org/XML/1998/namespace'
 
-/** Elements and attributes that got another name. */
+/** Words that were written apart, as in "line-rule", are one now. */
+const joined = (name: string) => name.replace(/([a-z])-([a-z\d])/g, (_, end, start) => end + start.toUpperCase())
+
+/** Elements and attributes that got another name, apart from that. */
 const wordMlNameMap = lookup<string>({
-  'h-ansi': 'hAnsi',
   fareast: 'eastAsia',
-  'b-cs': 'bCs',
-  'i-cs': 'iCs',
-  'sz-cs': 'szCs',
   'lang-cs': 'lang',
-  'panose-1': 'panose1',
-  'line-rule': 'lineRule',
-  'line-pitch': 'linePitch',
-  'char-space': 'charSpace',
-  'hanging-chars': 'hangingChars',
-  'first-line': 'firstLine',
-  'first-line-chars': 'firstLineChars',
-  'left-chars': 'leftChars',
-  'right-chars': 'rightChars',
+  hanchor: 'hAnchor',
+  hspace: 'hSpace',
+  vanchor: 'vAnchor',
+  vspace: 'vSpace',
+  hmerge: 'hMerge',
+  vmerge: 'vMerge',
+  textFlow: 'textDirection',
+  asianLayout: 'eastAsianLayout',
   listPicBullet: 'numPicBullet',
   listPicBulletId: 'numPicBulletId',
   listDef: 'abstractNum',
@@ -44,6 +42,10 @@ const wordMlNameMap = lookup<string>({
   nfc: 'numFmt',
   hlink: 'hyperlink',
 })
+
+/** Elements whose values are words of the format, and no text of the author's. */
+const saysWords =
+  /^(?:top|right|bottom|left|between|bar|insideH|insideV|tl2br|tr2bl|bdr|shd|u|em|highlight|br|jc|tab|spacing|framePr|textFlow|tblLayout|suff|type|pgNumType|pgBorders)$/
 
 /** What annotations have become; those of comments and formatting show nothing. */
 const annotationNames = lookup<string>({
@@ -80,7 +82,7 @@ const defaultTypes: [extension: string, type: string][] = [
 
 const deepest = 256
 
-const newName = (name: string) => `w:${wordMlNameMap[name] ?? name}`
+const newName = (name: string) => `w:${wordMlNameMap[name] ?? joined(name)}`
 const isWordMl = (node: Element | Attr, name: string) => node.namespaceURI === wordMl && node.localName === name
 const isPictureFrame = ({ namespaceURI, localName }: Element) =>
   namespaceURI === vml && (localName === 'imagedata' || localName === 'fill')
@@ -91,7 +93,9 @@ const newValue = (source: Element, attribute: Attr) => {
   if (isWordMl(attribute, 'hint') && value === 'fareast') return 'eastAsia'
   if (isWordMl(source, 'fldChar') && isWordMl(attribute, 'fldCharType') && value === 'start') return 'begin'
   if (isWordMl(source, 'nfc')) return value === '255' ? 'none' : (numberFormats[Number(value)] ?? 'decimal')
-  return isWordMl(source, 'suff') ? value.toLowerCase() : value
+  if (source.namespaceURI !== wordMl || !saysWords.test(source.localName)) return value
+  // "Fixed" and "Space" had capitals.
+  return joined(value).replace(/^[A-Z][a-z]+$/, word => word.toLowerCase())
 }
 
 const childOf = (element: Element | undefined, name: string) =>
@@ -184,6 +188,7 @@ type Package = ReturnType<typeof createPackage>
 /** Copies nodes into a part, under their new names. */
 const createConverter = (target: Package) => {
   const counts = { header: 0, footer: 0 }
+  const noteParts = new Map<string, Document>()
 
   const copyAttributes = (source: Element, copy: Element) => {
     for (const attribute of source.attributes) {
@@ -212,6 +217,22 @@ const createConverter = (target: Package) => {
     parent.append(reference)
   }
 
+  const appendNumbered = (parent: Element, name: string, id: string) => {
+    const element = parent.ownerDocument.createElementNS(main, name)
+    element.setAttributeNS(main, 'w:id', id)
+    return parent.appendChild(element)
+  }
+
+  /** Notes stood where the text refers to them; now a part holds all of a kind. */
+  const moveNote = (source: Element, parent: Element, depth: number) => {
+    const kind = source.localName
+    const notes = noteParts.get(kind) ?? target.createRoot(main, `w:${kind}s`)
+    noteParts.set(kind, notes)
+    const id = `${notes.documentElement.childElementCount + 1}`
+    appendNumbered(parent, `w:${kind}Reference`, id)
+    convertChildren(source, appendNumbered(notes.documentElement, `w:${kind}`, id), `${kind}s.xml`, depth + 1)
+  }
+
   const copyLink = (source: Element, link: Element, owner: string) => {
     const address = source.getAttributeNS(wordMl, 'dest')
     const bookmark = source.getAttributeNS(wordMl, 'bookmark')
@@ -238,6 +259,8 @@ const createConverter = (target: Package) => {
     if (source.namespaceURI === hints) return convertChildren(source, parent, owner, depth + 1)
     const isRunning = isWordMl(source, 'hdr') || isWordMl(source, 'ftr')
     if (isRunning && parent.localName === 'sectPr') return moveRunning(source, parent, owner, depth)
+    const isNote = isWordMl(source, 'footnote') || isWordMl(source, 'endnote')
+    if (isNote && parent.localName === 'r') return moveNote(source, parent, depth)
     const isOld = source.namespaceURI === wordMl
     const page = parent.ownerDocument
     const copy = isOld
@@ -262,7 +285,16 @@ const createConverter = (target: Package) => {
   const convertChildren = (source: Element, parent: Element, owner: string, depth: number) => {
     for (const child of source.childNodes) convertNode(child, parent, owner, depth)
   }
-  return convertChildren
+  return {
+    convertChildren,
+    /** Adds what belongs to the document but was found throughout its text. */
+    addNotes() {
+      for (const [kind, notes] of noteParts) {
+        target.addRelationship('document.xml', `${kind}s`, `${kind}s.xml`)
+        target.addPart(`${kind}s.xml`, notes, `${kind}s`)
+      }
+    },
+  }
 }
 
 /** A section's properties stood between paragraphs; now they belong to the last paragraph of the section. */
@@ -312,7 +344,7 @@ export const convertWordMlToDocx = (buffer: ArrayBuffer, element: HTMLElement): 
   const sourceBody = childOf(source, 'body')
   if (!sourceBody) throw new Error('Word 2003 XML document has no body.')
   const target = createPackage(element.ownerDocument, new view.XMLSerializer())
-  const convertChildren = createConverter(target)
+  const { convertChildren, addNotes } = createConverter(target)
   for (const data of source.getElementsByTagNameNS(wordMl, 'binData')) {
     target.addPicture(data.getAttributeNS(wordMl, 'name') ?? '', data.textContent!)
   }
@@ -323,6 +355,7 @@ export const convertWordMlToDocx = (buffer: ArrayBuffer, element: HTMLElement): 
   convertChildren(sourceBody, body, 'document.xml', 0)
   moveSectionsIntoParagraphs(body)
   target.addPart('document.xml', document, 'document.main')
+  addNotes()
 
   const defaultFonts = childOf(childOf(source, 'fonts'), 'defaultFonts')
   for (const [name, type, root] of supportingParts) {

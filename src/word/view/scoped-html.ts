@@ -1,0 +1,94 @@
+// Web pages as markup that is safe to show, in portions, with the styles that they may keep.
+
+import { type DocumentLinkPolicy, isSafeInlineCss, sanitizeForeignHtmlToString } from '../../viewer'
+import { element, type MarkupPiece, portionsOf } from '../markup'
+import type { MarkupPortion } from '../model'
+import { piecesOfHtml } from './html-pieces'
+import { parseHtml } from './parse-html'
+import { readWebPage, type WebPage } from './web-page'
+
+/** All of it stands in one element, and the styles hold for that one only. */
+export interface ScopedMarkup {
+  css: string
+  portions: Iterable<MarkupPortion>
+}
+
+/** The portions of a document in an element that its styles are kept to. */
+export const holdIn = (name: string, pieces: Iterable<MarkupPiece>) =>
+  portionsOf(element('div', ` data-word-text="${name}"`, pieces))
+
+/** More than any program writes for a text. */
+const mostRules = 5000
+
+const plainSelector = /^[\w\s.#>+~*-]+$/
+
+/** What is left of a rule's declarations once they passed the sanitizer. */
+const cleanDeclarations = (css: string, page: Document) => {
+  const scratch = page.createElement('span')
+  scratch.style.cssText = css
+  return isSafeInlineCss(scratch.style.cssText) ? scratch.style.cssText : ''
+}
+
+const readRules = (css: string, view: Window & typeof globalThis) => {
+  try {
+    const sheet = new view.CSSStyleSheet()
+    sheet.replaceSync(css)
+    return [...sheet.cssRules]
+  } catch {
+    return [] // The text is no style sheet, or the web view can't read one apart from the page.
+  }
+}
+
+/** The page's own rules, kept to the element that `scope` selects. Only simple ones that load nothing survive. */
+const scopeStyles = (documents: Document[], scope: string, page: Document) => {
+  const view = page.defaultView!
+  const styles = documents.flatMap(source => [...source.querySelectorAll('style')])
+  const rules = styles.flatMap(style => readRules(style.textContent!, view))
+  return rules
+    .slice(0, mostRules)
+    .map(rule => {
+      if (!(rule instanceof view.CSSStyleRule)) return ''
+      const selectors = rule.selectorText.split(',').map(selector => selector.trim())
+      if (!selectors.every(selector => plainSelector.test(selector))) return ''
+      const css = cleanDeclarations(rule.style.cssText, page)
+      return css && `${selectors.map(selector => `${scope} ${selector}`).join(',')}{${css}}\n`
+    })
+    .join('')
+}
+
+/** Lets pictures name the files that were saved with their page. */
+const placePictures = (documents: Document[], findFile: WebPage['findFile']) => {
+  const files: [number, Blob][] = []
+  for (const picture of documents.flatMap(source => [...source.querySelectorAll('img[src]')])) {
+    const data = findFile(picture.getAttribute('src')!)
+    if (!data) continue
+    picture.setAttribute('data-zelvo-file', `${files.length}`)
+    files.push([files.length, data])
+  }
+  return files
+}
+
+/** Reads a web page whose styles and text an element of that name will hold. Ends early when the signal aborts. */
+export const readHtml = async (
+  bytes: Uint8Array,
+  name: string,
+  page: Document,
+  { externalLinkPolicy, externalResourcePolicy }: DocumentLinkPolicy = {},
+  signal?: AbortSignal,
+): Promise<ScopedMarkup> => {
+  if (!page.defaultView) throw new Error('The Word HTML target must belong to a browser document')
+  const { markup, findFile } = readWebPage(bytes)
+  const { documents, isCut } = await parseHtml(markup, page, signal)
+  const files = placePictures(documents, findFile)
+  const clean = (html: string) =>
+    sanitizeForeignHtmlToString(page, html, { externalLinkPolicy, externalResourcePolicy })
+  function* pieces() {
+    for (const { body } of documents) if (body) yield* piecesOfHtml(body)
+  }
+  function* cleanPortions(): Generator<MarkupPortion> {
+    if (files.length) yield { html: '', files }
+    for (const { html, ...rest } of holdIn(name, pieces())) yield { ...rest, html: clean(html) }
+    if (isCut) yield { html: '', isCut }
+  }
+  return { css: scopeStyles(documents, `[data-word-text="${name}"]`, page), portions: cleanPortions() }
+}
