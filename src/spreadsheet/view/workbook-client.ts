@@ -108,12 +108,14 @@ export const createWorkbookClient = (createTransport: () => WorkerLike) => {
         limit?.end()
       }
     },
-    search: (request: Omit<SearchRequest, 'requestId'>) =>
-      new Promise<WorkbookSearchMatch[]>((resolve, reject) => {
+    async search(request: Omit<SearchRequest, 'requestId'>) {
+      await opened
+      return new Promise<WorkbookSearchMatch[]>((resolve, reject) => {
         const requestId = ++lastId
         searches.set(requestId, { resolve, reject })
         bridge.emit('searchWorkbook', { ...request, requestId })
-      }),
+      })
+    },
     /** Ends the parser; whoever still waits gets the error. */
     destroy(reason: Error) {
       rejectAll(reason)
