@@ -83,6 +83,25 @@ test('cells are written in their styles and made to fit', () => {
   }
 })
 
+test.each<[object, string]>([
+  [{ header: undefined, footer: undefined }, '<html><head><meta charset="utf-8"/>'],
+  [{ id: 'x' }, '<table id="x"><tr><td data-t="s" data-v="a long text" id="x-A1"'],
+  [
+    { editable: true },
+    '<td id="tabex-A1" style="white-space:pre;overflow:visible"><span contenteditable="true">a long text<',
+  ],
+  [{ overflow: 'clip' }, 'white-space:pre;overflow:hidden;text-overflow:clip'],
+  [{ autoFit: true }, 'table-layout:fixed"><colgroup><col style="width:75px"/></colgroup><tr style="height:20px">'],
+  [{}, '<tr style="display:none"><td data-t="s" data-v="hidden"'],
+])('a sheet is written with %j', (options, expected) => {
+  const cells = [text('a long text', { l: { Target: 'https://a.b/' } }), text('hidden')]
+  const rows = createMemoryRows(
+    new Map(cells.map((cell, row) => [row, { cells: [cell] }])),
+    Float32Array.of(Number.NaN, 0),
+  )
+  expect(write(createSheet([], { rows }), options)).toContain(expected)
+})
+
 test('pictures and charts lie over the table, without markup of the file', () => {
   const anchor = { pos: { x: 95250, y: 0 }, ext: { cx: 1905000, cy: 1428750 } }
   const picture = (src: string) => ({ id: 'p', src, anchor })

@@ -1,12 +1,12 @@
-// The charts of an old workbook's sheet, as the reader outside of the viewer gives them: the viewer shows none.
-import { BinaryReader } from '../../../codecs/binary/binary'
-import type { DrawingChart, SheetChartModel } from '../../reader/chart-model'
-import { cellDisplayText } from '../cell-text'
-import type { CellRecord, Sheet } from '../sheet'
-import { unwrapWorkbook } from './container'
-import { createDrawingCollector, drawingTypes } from './drawings'
-import { createCursor, recordTypes, toNextRecord } from './records'
-import { readText } from './strings'
+// The charts of an old workbook's sheet. The viewer shows none.
+import { BinaryReader } from '../../codecs/binary/binary'
+import { cellDisplayText } from '../worker/cell-text'
+import type { CellRecord, Sheet } from '../worker/sheet'
+import { unwrapWorkbook } from '../worker/xls/container'
+import { createDrawingCollector, drawingTypes } from '../worker/xls/drawings'
+import { createCursor, recordTypes, toNextRecord } from '../worker/xls/records'
+import { readText } from '../worker/xls/strings'
+import type { DrawingChart, SheetChartModel } from './chart-model'
 
 type RecordValue = Record<string, unknown>
 type ReadRecord = (stream: BinaryReader, start: number, length: number) => RecordValue
