@@ -52,16 +52,16 @@ export const createWorkbookFile = ({
       styles: ['styles', 'styles.xml'],
       strings: ['sharedStrings', 'sharedStrings.xml'],
       ...workbookLinks,
-      ...Object.fromEntries(sheets.map((_, index) => [`s${index}`, ['worksheet', `worksheets/sheet${index}.xml`]])),
+      ...Object.fromEntries(sheets.map((_, index) => [`s${index}`, ['worksheet', `worksheets/sheet${index + 1}.xml`]])),
     }),
     'xl/styles.xml': `<styleSheet xmlns="${main}">${styles}</styleSheet>`,
     'xl/sharedStrings.xml': `<sst xmlns="${main}">${strings}</sst>`,
     ...parts,
   }
   sheets.forEach(({ head = '', cells, tail = '', links }, index) => {
-    texts[`xl/worksheets/sheet${index}.xml`] =
+    texts[`xl/worksheets/sheet${index + 1}.xml`] =
       `<worksheet xmlns="${main}" xmlns:r="${office}">${head}<sheetData>${cells}</sheetData>${tail}</worksheet>`
-    if (links) texts[`xl/worksheets/_rels/sheet${index}.xml.rels`] = relationshipPart(links)
+    if (links) texts[`xl/worksheets/_rels/sheet${index + 1}.xml.rels`] = relationshipPart(links)
   })
   const files = Object.entries(texts).map(([path, part]) => [path, typeof part === 'string' ? strToU8(part) : part])
   return zipSync(Object.fromEntries(files)).buffer as ArrayBuffer

@@ -21,6 +21,8 @@ export interface OfficePackage extends ZipArchive {
   readXml(name: string): XmlElement | undefined
   /** The same for parts that a document can do without: damaged ones count as missing. */
   xml(name: string): XmlElement | undefined
+  /** The elements of a name in a part that is no sound XML, as far as they are sound and have no content. */
+  salvage(name: string, element: string): XmlElement[]
   /** "" stands for the package itself. */
   relationships(name: string): Relationships
   /** The first part of a type that another one names, and that exists. */
@@ -48,10 +50,10 @@ const readRelationship = (source: string, { attributes }: XmlElement): Relations
   }
 }
 
-/** The tags of relationships in a part that is no sound XML. */
-const readTags = (archive: ZipArchive, name: string) => {
+/** The tags of empty elements in a part that is no sound XML. */
+const readTags = (archive: ZipArchive, name: string, element: string) => {
   try {
-    return archive.text(name, largestXml)?.match(/<Relationship\s[^<>]*\/>/g) ?? []
+    return archive.text(name, largestXml)?.match(new RegExp(`<(?:\\w+:)?${element}\\s[^<>]*/>`, 'g')) ?? []
   } catch {
     return []
   }
@@ -79,17 +81,18 @@ export const openOfficePackage = (input: BinaryInput, parseXml: (text: string) =
       return undefined // It costs what it holds; whoever can't do without it says so.
     }
   }
-  /** Whatever hangs on these parts would be lost with them, so of a damaged one every sound entry counts. */
-  const readEntries = (name: string) => {
-    const root = xml(name)
-    if (root || !archive.has(name)) return elementsOf(root)
-    return readTags(archive, name).flatMap(tag => {
+  const salvage = (name: string, element: string) =>
+    readTags(archive, name, element).flatMap(tag => {
       try {
         return [parseXml(tag)]
       } catch {
         return []
       }
     })
+  /** Whatever hangs on these parts would be lost with them, so of a damaged one every sound entry counts. */
+  const readEntries = (name: string) => {
+    const root = xml(name)
+    return root || !archive.has(name) ? elementsOf(root) : salvage(name, 'Relationship')
   }
   const relationships = (name: string) => {
     const found = known.get(name)
@@ -114,6 +117,7 @@ export const openOfficePackage = (input: BinaryInput, parseXml: (text: string) =
     ...archive,
     readXml,
     xml,
+    salvage,
     relationships,
     findRelated: (name, type) =>
       [...relationships(name).values()].find(row => row.type === type && !row.isExternal && archive.has(row.target))

@@ -28,6 +28,8 @@ const limitRepeats = (content: string) => {
       width += count
       return count === wanted ? tag : tag.replace(repeatedColumns, `$1${count}`)
     })
+    // A cell whose first tag is damaged counts as wide as any before it.
+    if (cells.split('</table:table-cell>').length - 1 !== (cells.match(filledCell)?.length ?? 0)) width = maxColumns
     const wanted = Number(repeatedRows.exec(attributes)?.[2] ?? 1)
     if (!width || width * wanted < 2) return whole
     const height = Math.max(1, Math.min(wanted, maxRows, Math.floor(left / width)))

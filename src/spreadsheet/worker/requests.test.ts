@@ -77,6 +77,19 @@ test.each([
   expect((await open(bytes)).reply).toMatchObject({ type: 'parseError', payload: { reason } })
 })
 
+const cutSheets = '<workbook><sheets><sheet name="First" r:id="s0"/><sheet nam'
+test.each([
+  ['its list of sheets', { 'xl/workbook.xml': cutSheets }, '', 'Sheet2'],
+  ['its list of parts', { 'xl/_rels/workbook.xml.rels': '<Relationships><Relationship Id="s0" Ta' }, '', 'Second'],
+  ['what stands before the rows', {}, '<cols><col min="1" <', 'Second'],
+])('a workbook that is damaged in %s shows its cells', async (_where, parts, head, second) => {
+  const cells = '<row r="1"><c r="A1" t="s"><v>0</v></c></row>'
+  const sheets = ['First', 'Second'].map(name => ({ name, head, cells }))
+  const { reply, readPage } = await open(createWorkbookFile({ sheets, strings: '<si><t>text</t></si>', parts }))
+  expect(reply.payload).toMatchObject({ sheets: [{ name: 'First' }, { name: second }] })
+  expect((await readPage()).data).toEqual([['text']])
+})
+
 test('a large sheet opens with its first rows and is complete when it is read to its end', async () => {
   const rowCount = 24_000
   const rows = Array.from({ length: rowCount }, (_, row) => {
@@ -171,6 +184,13 @@ test.each([
     'repeats a cell beyond the grid',
     'ods',
     openDocument(`<table:table-row>${cell(`table:number-columns-repeated="${far}"`)}</table:table-row>`),
+  ],
+  [
+    'repeats a row with a damaged cell',
+    'ods',
+    openDocument(
+      `<table:table-row>${cell('')}</table:table-row><table:table-row><table:table-cell table:number-columns-repeated="16384"/></table:table-row>${wholeGrid.replace('<table:table-cell ', '<table:table-cel')}`,
+    ),
   ],
   ['names a row that no grid has', 'xls', xmlWorkbook(`<Row ss:Index="${far}"><Cell>${data}</Cell></Row>`)],
   ['spans more than a grid has', 'xls', xmlWorkbook(`<Column ss:Span="${far}"/><Row>${merged}</Row>`)],

@@ -172,24 +172,29 @@ export const createWorksheetPart = (connect: (onBytes: (bytes: Uint8Array) => vo
     pending = bytes.subarray(at)
   }
 
+  /** Looks for the beginning of the rows. */
+  const takeHead = (beginning: RegExp) => {
+    const start = beginning.exec(byteDecoder.decode(pending))
+    if (!start) return
+    head = decoder.decode(pending.subarray(0, start.index))
+    prefix = start[1]
+    place = start[0].endsWith('/>') ? 'tail' : 'rows'
+    pending = pending.subarray(start.index + start[0].length)
+  }
   const take = (bytes: Uint8Array) => {
     size += bytes.length
     if (size > maxPartSize) throw new Error('The worksheet is too large.')
     pending = concatBytes(pending, bytes)
-    if (place === 'head') {
-      const start = /<((?:\w+:)?)sheetData(?:\s[^>]*)?>/.exec(byteDecoder.decode(pending))
-      if (!start) return
-      head = decoder.decode(pending.subarray(0, start.index))
-      prefix = start[1]
-      place = start[0].endsWith('/>') ? 'tail' : 'rows'
-      pending = pending.subarray(start.index + start[0].length)
-    }
+    if (place === 'head') takeHead(/<((?:\w+:)?)sheetData(?:\s[^>]*)?>/)
     if (place === 'rows') takeRows()
   }
 
   const readPiece = connect(take)
   const finish = () => {
     isComplete = true
+    // Rows whose beginning is damaged.
+    if (place === 'head') takeHead(/(?=<((?:\w+:)?)row\s)/)
+    if (place === 'rows') takeRows()
     if (place === 'head') head = decoder.decode(pending)
     else if (place === 'tail') tail = decoder.decode(pending)
     pending = none
