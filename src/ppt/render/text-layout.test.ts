@@ -76,6 +76,8 @@ test('a bullet stands before its text, on an empty line too, and moves with it',
   expect(placesOf(frame('ab cd ef', { paragraph }), 90)).toEqual([[10, 40, 60, 70], [40]])
   expect(placesOf(frame('', { paragraph }), 90)).toEqual([[10]])
   expect(placesOf(frame('ab', { paragraph: { ...paragraph, alignment: 'right' } }), 90)).toEqual([[40, 70]])
+  const large = { ...paragraph, bullet: { text: '•', sizePercent: 3 } }
+  expect(layout(frame('ab', { paragraph: large }), 90).lines[0]).toMatchObject({ height: 20, baseline: 16 })
 })
 
 test('lines stand where spacing, anchor and raised letters put them', () => {

@@ -501,13 +501,14 @@ const layoutParagraph = (
     const start = first ? ruler.firstLeft : ruler.left
     const fragments = arrange(tokens, ruler, start)
     const end = fragments.reduce((most, { x, width, hanging }) => Math.max(most, hanging ? x : x + width), start)
+    const { ascent, descent, advance, isExact } = lineMetrics(fragments, empty)
+    // However large its bullet is, a line stays as high as its text.
     if (first && hasBullet(style)) {
       const own = scaleStyle(bulletStyle(style, firstStyle), scale)
       const text = style.bullet?.text ?? ''
       const x = ruler.left + finite(style.indent)
       fragments.unshift({ ...measure(measurer, text, own), text, style: own, x, baseline: 0, bullet: true })
     }
-    const { ascent, descent, advance, isExact } = lineMetrics(fragments, empty)
     const isRelative = style.lineHeightPoints === undefined
     const height = isRelative
       ? advance * Math.max(0.1, finite(style.lineHeight, defaultLineHeight))

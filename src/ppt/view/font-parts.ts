@@ -4,6 +4,7 @@
 import { dataUrlFromBytes } from '../../codecs/text/base64'
 import { createLineMeasurer, fontCss, type TextMeasurer } from '../render/measure'
 import { escapeXml } from '../render/safe'
+import { waitPatiently } from './slide-picture'
 
 const fontFaceRule = 5
 
@@ -77,11 +78,12 @@ export const createFontParts = (page: Document | undefined) => {
     return part
   }
 
-  /** The page's fonts for these letters, loaded, and whether any of them was missing until now. */
+  /** The page's fonts for these letters that load soon, and whether any of them was missing until now. */
   const load = async (pageFonts: FontFaceSet, font: string, letters: string) => {
     try {
       const isLate = !pageFonts.check(font, letters)
-      return { isLate, faces: await pageFonts.load(font, letters) }
+      const faces = await waitPatiently(pageFonts.load(font, letters))
+      return { isLate: isLate && faces !== undefined, faces: faces ?? [] }
     } catch {
       return { isLate: false, faces: [] }
     }

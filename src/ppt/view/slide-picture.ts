@@ -32,9 +32,9 @@ const largestArea = 64 * 1024 * 1024
 /** In milliseconds. */
 const patience = 250
 
-/** Waits for what a web view may never finish while the host hides it. */
-const waitPatiently = (ready: Promise<unknown> | undefined) =>
-  Promise.race([ready, new Promise(resolve => setTimeout(resolve, patience))])
+/** Waits for what a web view may never finish while the host hides it; undefined when it takes too long. */
+export const waitPatiently = <Result>(ready: Promise<Result> | undefined) =>
+  Promise.race([ready, new Promise<undefined>(resolve => setTimeout(resolve, patience))])
 
 /** Text is measured with the page's fonts. */
 export const waitForFonts = (page: Document | undefined) => waitPatiently(page?.fonts?.ready)
