@@ -1,17 +1,12 @@
 // Text as HTML inside a slide's SVG: with lines of the web view's own, or with each word at its measured place.
 
 import type { PptParagraph, PptParagraphStyle, PptTextFrame, PptTextRun } from '../model/types'
+import { hasBullet, paragraphDefaultTabSize } from './line-breaks'
 import { defaultFontSize, fontSizeOf } from './measure'
 import { color, cssFont, escapeXml, finite, linkUrl, n } from './safe'
-import {
-  eastAsian,
-  hasBullet,
-  paragraphDefaultTabSize,
-  paragraphWrapFlags,
-  type TextLayout,
-  wrapFlag,
-} from './text-layout'
+import type { TextLayout } from './text-layout'
 import { type Colors, decorationOf, drawnBaseline, linkAttributes, textColor, textEffects } from './text-look'
+import { eastAsian, paragraphWrapFlags, wrapFlag } from './text-tokens'
 
 const htmlNamespace = 'xmlns="http://www.w3.org/1999/xhtml"'
 

@@ -1,9 +1,21 @@
 // Lays a text frame out as measured lines: words are broken where their script allows, tabs and bullets placed, lines
 // aligned, and the whole block anchored in its frame. Lengths are pixels from the frame's top left corner, y downwards.
 
-import type { PptCharacterStyle, PptParagraph, PptParagraphStyle, PptTabStop, PptTextFrame } from '../model/types'
-import { defaultFontSize, fontSizeOf, graphemes, type TextMeasurement, type TextMeasurer } from './measure'
+import type { PptCharacterStyle, PptParagraph, PptParagraphStyle, PptTextFrame } from '../model/types'
+import { breakLines, type EmptyLine, hasBullet, makeRuler, placeTokens } from './line-breaks'
+import { defaultFontSize, fontSizeOf, type TextMeasurement, type TextMeasurer } from './measure'
 import { finite } from './safe'
+import {
+  cutWideWords,
+  isSpace,
+  measure,
+  paragraphWrapFlags,
+  scaleStyle,
+  type Token,
+  tokenize,
+  tolerance,
+  wrapFlag,
+} from './text-tokens'
 
 export interface TextLayoutOptions {
   /** The frame with its margins. */
@@ -57,304 +69,7 @@ export interface LayoutFragment extends TextMeasurement {
   hanging?: true
 }
 
-interface Token extends TextMeasurement {
-  text: string
-  style: PptCharacterStyle
-  kind: 'text' | 'space' | 'tab' | 'break'
-  /** A line may begin with it. */
-  breakBefore: boolean
-  hasDecimal: boolean
-  /** The width before the decimal mark, or all of it. */
-  decimalPrefix: number
-  hanging?: true
-  /** The start of a word that is too wide for any line. */
-  startsLine?: true
-}
-
-/** How far a line may pass the frame's edge before that counts. */
-const tolerance = 0.1
-
-const defaultTabSize = 48
 const defaultLineHeight = 1.15
-
-export const wrapFlag = { eastAsianRules: 1, wholeWords: 2, hangingPunctuation: 4 }
-
-/** A paragraph's line breaking as three bits: those that it doesn't set itself keep words whole, by East Asian rules. */
-export const paragraphWrapFlags = ({ wrapFlags, wrapFlagsMask }: PptParagraphStyle) => {
-  const mask = (wrapFlagsMask ?? (wrapFlags === undefined ? 0 : 7)) & 7
-  return ((wrapFlags ?? 0) & mask) | (3 & ~mask)
-}
-
-/** The distance of a paragraph's tab stops after its own ones. */
-export const paragraphDefaultTabSize = ({ defaultTabSize: size }: PptParagraphStyle) =>
-  finite(size) > 0 ? size! : defaultTabSize
-
-export const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uf900-\ufaff\uff00-\uffef\u{20000}-\u{3134f}]/u
-
-const closingMarks =
-  '\\])}\u3001\u3002\uff0c\uff0e\uff01\uff1f\uff1a\uff1b\uff05\u2030\u3009\u300b\u300d\u300f\u3011\u3015\u3017\u3019\u301b\u2019\u201d!?;:,%'
-const startsClosing = new RegExp(`^[${closingMarks}]`)
-const endsOpening = /[[({\u3008\u300a\u300c\u300e\u3010\u3014\u3016\u3018\u301a\u2018\u201c]$/
-const isHangingMark =
-  /^[\u3001\u3002\uff0c\uff0e\uff01\uff1f\uff1a\uff1b\u3009\u300b\u300d\u300f\u3011\u3015\u3017\u3019\u301b\u2019\u201d]$/
-const spaces = ' \u1680\u2000-\u2006\u2008-\u200a\u205f\u3000'
-const isSpace = new RegExp(`^[${spaces}]+$`)
-const endsBreakable = new RegExp(`[${spaces}\\t\\-\u2010/]$`)
-const isBreakableMark = /^[-\u2010/]$/
-const isLineBreak = /^[\n\r\v]/
-const startsJoined = /^[\u00a0\u202f\u2060\ufeff]/
-const endsJoined = /[\u00a0\u202f\u2060\ufeff]$/
-
-/** German, French, Italian, Russian, Portuguese and Spanish. */
-const commaLanguages = new Set([1031, 1036, 1040, 1049, 1046, 2070, 1034, 3082])
-
-const decimalMark = ({ language, alternateLanguage }: PptCharacterStyle) =>
-  commaLanguages.has(language ?? alternateLanguage ?? 0) ? ',' : '.'
-
-const scaleStyle = (style: PptCharacterStyle, scale: number): PptCharacterStyle => ({
-  ...style,
-  fontSize: Math.max(0.1, finite(style.fontSize, defaultFontSize) * scale),
-  ...(style.letterSpacing !== undefined && { letterSpacing: style.letterSpacing * scale }),
-})
-
-/** A measurement without the odd values that a measurer may give. */
-const measure = (measurer: TextMeasurer, text: string, style: PptCharacterStyle): TextMeasurement => {
-  const { width, ascent, descent, lineHeight, stretch } = measurer.measure(text, style)
-  const size = finite(style.fontSize, defaultFontSize)
-  return {
-    width: Math.max(0, finite(width)),
-    ascent: Math.max(0, finite(ascent, size * 0.8)),
-    descent: Math.max(0, finite(descent, size * 0.2)),
-    ...(finite(lineHeight) > 0 && { lineHeight }),
-    ...(finite(stretch) > 0 && { stretch }),
-  }
-}
-
-/** A run cut into pieces that are measured on their own. */
-const splitRun = (text: string, splitsWords: boolean) => {
-  const pieces: { text: string; kind: Token['kind'] }[] = []
-  let word = ''
-  const push = (piece: string, kind: Token['kind']) => {
-    if (word) pieces.push({ text: word, kind: 'text' })
-    word = ''
-    if (piece) pieces.push({ text: piece, kind })
-  }
-  for (const character of graphemes(text)) {
-    if (character === '\t') push(character, 'tab')
-    else if (isLineBreak.test(character)) push(character, 'break')
-    else if (isSpace.test(character)) push(character, 'space')
-    else if (
-      splitsWords ||
-      eastAsian.test(character) ||
-      startsClosing.test(character) ||
-      endsOpening.test(character) ||
-      isBreakableMark.test(character)
-    ) {
-      push(character, 'text')
-    } else word += character
-  }
-  push('', 'text')
-  return pieces
-}
-
-const tokenize = ({ runs, style: paragraph }: PptParagraph, scale: number, measurer: TextMeasurer) => {
-  const flags = paragraphWrapFlags(paragraph)
-  const breaksWords = !(flags & wrapFlag.wholeWords)
-  const hasRules = Boolean(flags & wrapFlag.eastAsianRules)
-  const hasDecimalStop = Boolean(paragraph.tabStops?.some(({ alignment }) => alignment === 'decimal'))
-
-  const mayBreak = (previous: string, next: string) =>
-    (breaksWords || endsBreakable.test(previous) || eastAsian.test(previous) || eastAsian.test(next)) &&
-    !(hasRules && (startsClosing.test(next) || endsOpening.test(previous))) &&
-    !endsJoined.test(previous) &&
-    !startsJoined.test(next)
-
-  const tokens: Token[] = []
-  for (const run of runs) {
-    const style = scaleStyle(run.style, scale)
-    const eastAsianStyle = style.eastAsianFontFamily ? { ...style, fontFamily: style.eastAsianFontFamily } : style
-    for (const { text, kind } of splitRun(run.text, breaksWords || paragraph.alignment === 'distributed')) {
-      const own = eastAsian.test(text) ? eastAsianStyle : style
-      const metrics = measure(measurer, kind === 'text' || kind === 'space' ? text : '', own)
-      const mark = hasDecimalStop ? text.indexOf(decimalMark(own)) : -1
-      const previous = tokens[tokens.length - 1]
-      tokens.push({
-        ...metrics,
-        text,
-        style: own,
-        kind,
-        breakBefore: previous !== undefined && mayBreak(previous.text, text),
-        hasDecimal: mark >= 0,
-        decimalPrefix: mark < 0 ? metrics.width : measure(measurer, text.slice(0, mark), own).width,
-      })
-    }
-  }
-  return tokens
-}
-
-/** Cuts the words that are wider than a line into their letters. */
-const cutWideWords = (tokens: Token[], width: number, measurer: TextMeasurer) =>
-  tokens.flatMap(token => {
-    if (token.kind !== 'text' || token.width <= width + tolerance) return token
-    return graphemes(token.text).map((text, index): Token => {
-      const metrics = measure(measurer, text, token.style)
-      const own = { ...token, ...metrics, text, hasDecimal: false, decimalPrefix: metrics.width }
-      return index ? { ...own, breakBefore: true } : { ...own, ...(token.breakBefore && { startsLine: true }) }
-    })
-  })
-
-/** Where a paragraph's lines begin and its tabs lead, from the left edge inside the margins. */
-interface Ruler {
-  left: number
-  firstLeft: number
-  nextTab(x: number): PptTabStop
-}
-
-/** Whether a paragraph shows its bullet. */
-export const hasBullet = ({ bullet, bulletEnabled }: PptParagraphStyle) =>
-  bullet !== undefined && bulletEnabled !== false
-
-const makeRuler = (style: PptParagraphStyle): Ruler => {
-  const left = finite(style.marginLeft)
-  const step = paragraphDefaultTabSize(style)
-  const stops = (style.tabStops ?? [])
-    .map(stop => ({ ...stop, position: stop.position + (stop.origin === 'paragraph' ? left : 0) }))
-    .filter(({ position }) => Number.isFinite(position))
-    .sort((a, b) => a.position - b.position)
-  return {
-    left,
-    // A bullet takes the place of the first line's indent.
-    firstLeft: hasBullet(style) ? left : left + finite(style.indent),
-    nextTab(x) {
-      let low = 0
-      let high = stops.length
-      while (low < high) {
-        const middle = (low + high) >> 1
-        if (stops[middle].position > x + 0.01) high = middle
-        else low = middle + 1
-      }
-      return stops[low] ?? { position: (Math.floor(Math.max(0, x) / step) + 1) * step, alignment: 'left' }
-    },
-  }
-}
-
-/** The text between a tab and the next one, which stands at the tab's stop. */
-interface TabField {
-  left: number
-  stop: PptTabStop
-  width: number
-  decimalWidth: number
-  foundDecimal: boolean
-}
-
-const openField = (ruler: Ruler, left: number): TabField => ({
-  left,
-  stop: ruler.nextTab(left),
-  width: 0,
-  decimalWidth: 0,
-  foundDecimal: false,
-})
-
-const addToField = (field: TabField, { width, decimalPrefix, hasDecimal }: Token) => {
-  field.width += width
-  if (field.foundDecimal) return
-  field.decimalWidth += decimalPrefix
-  field.foundDecimal = hasDecimal
-}
-
-const fieldStart = ({ left, stop, width, decimalWidth }: TabField) => {
-  const shares = { left: 0, center: width / 2, right: width, decimal: decimalWidth }
-  return Math.max(left, stop.position - (shares[stop.alignment] ?? 0))
-}
-
-/** What gives a line without text its height: the paragraph's first run, or the break that ended the line. */
-interface EmptyLine {
-  metrics: TextMeasurement
-  style: PptCharacterStyle
-}
-
-interface BrokenLine {
-  /** Without the spaces at its end. */
-  tokens: Token[]
-  empty: EmptyLine
-  first: boolean
-  last: boolean
-}
-
-/** Fills lines one after the other; each is cut at its last place for a break once it is too long. */
-const breakLines = (
-  tokens: Token[],
-  empty: EmptyLine,
-  ruler: Ruler,
-  width: number,
-  hangs: boolean,
-  staysInside: boolean,
-) => {
-  const lines: BrokenLine[] = []
-  let line: Token[] = []
-  let breakAt = 0
-  let cursor = 0
-  let field: TabField | undefined
-
-  const add = (token: Token) => {
-    if (token.breakBefore && line.length) breakAt = line.length
-    line.push(token)
-    if (token.kind === 'tab') {
-      field = openField(ruler, cursor)
-      cursor = Math.max(cursor, field.stop.position)
-    } else if (field) {
-      addToField(field, token)
-      cursor = fieldStart(field) + field.width
-    } else cursor += token.width
-  }
-
-  const begin = (rest: Token[]) => {
-    line = []
-    breakAt = 0
-    cursor = lines.length ? ruler.left : ruler.firstLeft
-    field = undefined
-    for (const token of rest) {
-      delete token.hanging
-      add(token)
-    }
-  }
-
-  const end = (ended: Token[], last: boolean) => {
-    let length = ended.length
-    while (length && ended[length - 1].kind === 'space') length--
-    lines.push({ tokens: ended.slice(0, length), empty, first: !lines.length, last })
-  }
-
-  begin([])
-  for (const token of tokens) {
-    if (token.kind === 'break') {
-      empty = { metrics: token, style: token.style }
-      end(line, false)
-      begin([])
-      continue
-    }
-    const isBeyond = staysInside && token.kind === 'tab' && ruler.nextTab(cursor).position > width + tolerance
-    if (line.length && (isBeyond || token.startsLine)) {
-      end(line, false)
-      begin([])
-    }
-    add(token)
-    if (token.kind !== 'text') continue
-    while (cursor > width + tolerance) {
-      const fitsWithout = line.length > 1 && cursor - token.width <= width + tolerance
-      if (hangs && fitsWithout && isHangingMark.test(token.text)) {
-        token.hanging = true
-        break
-      }
-      if (!breakAt) break
-      const rest = line.slice(breakAt)
-      end(line.slice(0, breakAt), false)
-      begin(rest)
-    }
-  }
-  end(line, true)
-  return lines
-}
 
 const bulletStyle = ({ bullet }: PptParagraphStyle, text: PptCharacterStyle): PptCharacterStyle => {
   const colorIndex = bullet?.color ? bullet.colorIndex : (bullet?.colorIndex ?? text.colorIndex)
@@ -384,23 +99,6 @@ const fragmentOf = (
   ...(stretch !== undefined && { stretch }),
   ...(hanging && { hanging }),
 })
-
-/** Gives each piece of a line its place, tabs done. */
-const arrange = (tokens: Token[], ruler: Ruler, start: number) => {
-  const fragments: LayoutFragment[] = []
-  let x = start
-  for (const [index, token] of tokens.entries()) {
-    if (token.kind !== 'tab') {
-      fragments.push(fragmentOf(token, x))
-      x += token.width
-      continue
-    }
-    const field = openField(ruler, x)
-    for (let at = index + 1; at < tokens.length && tokens[at].kind !== 'tab'; at++) addToField(field, tokens[at])
-    x = fieldStart(field)
-  }
-  return fragments
-}
 
 /** Moves a line's text to where its paragraph wants it, `free` pixels being left. */
 const align = (
@@ -499,7 +197,7 @@ const layoutParagraph = (
   )
   return lines.map(({ tokens, empty, first, last }): ParagraphLine => {
     const start = first ? ruler.firstLeft : ruler.left
-    const fragments = arrange(tokens, ruler, start)
+    const fragments = placeTokens(tokens, ruler, start).map(({ token, x }) => fragmentOf(token, x))
     const end = fragments.reduce((most, { x, width, hanging }) => Math.max(most, hanging ? x : x + width), start)
     const { ascent, descent, advance, isExact } = lineMetrics(fragments, empty)
     // However large its bullet is, a line stays as high as its text.
