@@ -1,15 +1,17 @@
 // What a Word document really is, told from its first bytes: file names lie often.
 
+import { beginsWith } from '../codecs/binary/binary'
+import { decodeEntities } from '../codecs/text/xml'
 import { decodeText, detectTextEncoding } from '../viewer'
+import { readXmlEncoding } from './xml-encoding'
 
 export type WordInputKind = 'openxml' | 'binary' | 'wordml' | 'html' | 'text'
 
 const wordMlNamespace = 'http://schemas.microsoft.com/office/word/2003/wordml'
 const compoundFileSignature = [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]
 const windowSize = 65_536
-const declarationWindow = 1024
 
-const beginsWith = (bytes: Uint8Array, signature: number[]) => signature.every((byte, index) => bytes[index] === byte)
+export const isPackage = (bytes: Uint8Array) => beginsWith(bytes, [0x50, 0x4b])
 
 /** The window without a UTF-8 character that its end cuts in two, which would pass for another encoding. */
 const withoutCutCharacter = (bytes: Uint8Array) => {
@@ -36,17 +38,6 @@ export const skipXmlProlog = (text: string): string | null => {
   }
 }
 
-const namedEntities: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }
-
-/** An attribute value with its XML references replaced; what is none stays as written. */
-export const decodeXmlEntities = (value: string) =>
-  value.replace(/&(?:(amp|lt|gt|quot|apos)|#x([\da-f]+)|#(\d+));/gi, (whole, name, hex, decimal) => {
-    if (name) return namedEntities[name] ?? whole
-    const code = hex ? Number.parseInt(hex, 16) : Number(decimal)
-    const isCharacter = code >= 1 && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff)
-    return isCharacter ? String.fromCodePoint(code) : whole
-  })
-
 const nameStart =
   'A-Z_a-z\\u00C0-\\u00D6\\u00D8-\\u00F6\\u00F8-\\u02FF\\u0370-\\u037D\\u037F-\\u1FFF\\u200C\\u200D\\u2070-\\u218F\\u2C00-\\u2FEF\\u3001-\\uD7FF\\uF900-\\uFDCF\\uFDF0-\\uFFFD\\u{10000}-\\u{EFFFF}'
 const ncName = `[${nameStart}][${nameStart}\\-.\\d\\u00B7\\u0300-\\u036F\\u203F\\u2040]*`
@@ -69,24 +60,13 @@ export const isWordMlRoot = (text: string) => {
   }
   rootEnd.lastIndex = position
   if (!rootEnd.test(text)) return false
-  return decodeXmlEntities(values.get(root[1] ? `xmlns:${root[1]}` : 'xmlns') ?? '') === wordMlNamespace
+  return decodeEntities(values.get(root[1] ? `xmlns:${root[1]}` : 'xmlns') ?? '') === wordMlNamespace
 }
-
-const encodingBySignature: [number[], string][] = [
-  [[0xff, 0xfe], 'utf-16le'],
-  [[0x3c, 0x00], 'utf-16le'],
-  [[0xfe, 0xff], 'utf-16be'],
-  [[0x00, 0x3c], 'utf-16be'],
-  [[0xef, 0xbb, 0xbf], 'utf-8'],
-]
 
 /** Whether the first bytes of a file are those of a Word 2003 XML document, in the encoding that it declares. */
 export const looksLikeWordMl = (bytes: Uint8Array) => {
-  const signature = encodingBySignature.find(([mark]) => beginsWith(bytes, mark))?.[1]
   try {
-    const head = new TextDecoder(signature ?? 'windows-1252').decode(bytes.subarray(0, declarationWindow))
-    const declaration = /^\ufeff?<\?xml\s[^?]*\?>/.exec(head)?.[0] ?? ''
-    const declared = /\sencoding\s*=\s*(["'])([A-Za-z][\w.-]*)\1/.exec(declaration)?.[2]
+    const { signature, declared } = readXmlEncoding(bytes)
     const rest = skipXmlProlog(new TextDecoder(signature ?? declared ?? 'utf-8').decode(bytes))
     return rest !== null && isWordMlRoot(rest)
   } catch {
@@ -109,7 +89,7 @@ const isPlainText = (rest: string, text: string) => {
 /** Never throws: what can't be read as anything else is a binary document, whose reader then says what is wrong. */
 export const detectWordInput = (buffer: ArrayBuffer): WordInputKind => {
   const whole = new Uint8Array(buffer)
-  if (beginsWith(whole, [0x50, 0x4b])) return 'openxml'
+  if (isPackage(whole)) return 'openxml'
   if (!whole.length || beginsWith(whole, compoundFileSignature)) return 'binary'
   const isCut = whole.length > windowSize
   const bytes = isCut ? withoutCutCharacter(whole.subarray(0, windowSize)) : whole

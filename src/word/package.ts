@@ -24,13 +24,8 @@ export const handleWordInput: FileRenderHandler = async (buffer, target, _type, 
     case 'html':
     case 'text':
       return (await import('./view/word-text')).renderWordText(buffer, target, kind, context)
-    case 'wordml': {
-      const [{ convertWordMlToDocx }, { renderDocxDocument }] = await Promise.all([
-        import('./view/wordml-conversion'),
-        loadDocxView(),
-      ])
-      return renderDocxDocument(convertWordMlToDocx(buffer, target), target, context)
-    }
+    case 'wordml':
+      return (await loadDocxView()).renderWithConverter(buffer, target, context)
     case 'openxml':
       return (await loadDocxView()).renderDocxDocument(buffer, target, context)
     default:

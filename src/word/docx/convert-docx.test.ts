@@ -112,6 +112,19 @@ test('fields show their results, and an open instruction hides nothing after its
   expect(paragraphsOf(docxOf(body))).toEqual(['today', '', 'after'])
 })
 
+test('formulas without a result show what they spell out', () => {
+  const equation = (instruction: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> eq ${instruction}</w:instrText></w:r>` +
+    '<w:r><w:fldChar w:fldCharType="end"/></w:r>'
+  const { pages } = convert(
+    docxOf(`<w:p>${equation('\\o\\ac(○,1)')}${equation('x\\s\\up5(2)=\\f(a\\,b,\\r(3))')}</w:p>`),
+  )
+  const [circled, formula] = find(pages, 'p')[0].children as PageElement[]
+  expect(find([circled], 'span').map(textOf)).toEqual(['○1', '○1', '○', '1'])
+  expect([textOf(formula), find([formula], 'sup').map(textOf)]).toEqual(['x2=a,b3', ['2']])
+  expect(find([formula], 'mfrac')[0].children!.map(textOf)).toEqual(['a,b', '3'])
+})
+
 test('links stay within the document, unless others are allowed', () => {
   const body =
     `<w:p><w:hyperlink w:anchor="top"><w:r><w:t>a</w:t></w:r></w:hyperlink>${field('HYPERLINK \\l "top"', 'b')}` +

@@ -2,6 +2,7 @@
 
 import { resolveDocumentLink } from '../../viewer'
 import type { PageNode } from '../model'
+import { convertEquation } from './equation-field'
 import type { Story } from './story'
 import { childOf, childValue, elementsOf, switchOf, type XmlElement } from './xml'
 
@@ -84,9 +85,12 @@ export const separateField = (story: Story, add: (result: PageNode) => void) => 
 }
 
 /** Gives what shows for a field that has no stored result. */
-export const endField = (story: Story) => {
+export const endField = (story: Story): PageNode | undefined => {
   const field = story.fields.pop()
-  return field && !field.isInResult ? (formResult(field.form) ?? ownResult(field.instruction, story)) : undefined
+  if (!field || field.isInResult) return undefined
+  const [, equation] = /^\s*eq\s+(.*)/is.exec(field.instruction) ?? []
+  if (equation) return { tag: 'span', children: convertEquation(equation) }
+  return formResult(field.form) ?? ownResult(field.instruction, story)
 }
 
 /** A field whose instruction is an attribute; the answer begins its result. */

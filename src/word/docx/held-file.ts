@@ -30,6 +30,7 @@ const convertBytes = (bytes: Uint8Array, story: Story): PageNode[] => {
       return lines.map(line => ({ tag: 'p', children: [line] }))
     }
     case 'openxml':
+    case 'wordml':
       return convertPackage(bytes, story)
     default:
       return []

@@ -2,7 +2,7 @@
 
 import { lookup } from '../lookup'
 
-const pixelsPerUnit = lookup<number>({ mm: 96 / 25.4, cm: 96 / 2.54, in: 96, pt: 4 / 3, pc: 16, pi: 16, px: 1 })
+export const pixelsPerUnit = lookup<number>({ mm: 96 / 25.4, cm: 96 / 2.54, in: 96, pt: 4 / 3, pc: 16, pi: 16, px: 1 })
 
 /** A length in its unit ("2cm"), or a bare number of which `perPixel` make one pixel. */
 const length = (value: string | undefined, perPixel: number) => {

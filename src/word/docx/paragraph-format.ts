@@ -1,6 +1,6 @@
 // How paragraphs stand on the page: read from paragraph properties and layered from the styles down.
 
-import { lookup } from '../lookup'
+import { defined, lookup } from '../lookup'
 import { fromTwips, integer } from './measures'
 import { type Border, type Fill, readBorders, readFill } from './shading'
 import type { Theme } from './theme'
@@ -42,9 +42,6 @@ const sides = lookup<ParagraphSide>({
   'w:start': 'left',
   'w:between': 'between',
 })
-
-const defined = <Value extends object>(value: Value) =>
-  Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as Value
 
 const readIndent = ({ attributes }: XmlElement) => {
   const chars = (name: string) => {

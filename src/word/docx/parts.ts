@@ -1,6 +1,8 @@
 // The package around a document.
 
 import { type OfficePackage, openOfficePackage } from '../../codecs/packages/office-package'
+import { isPackage } from '../input-kind'
+import { convertWordMlToDocx } from '../wordml/convert-wordml'
 import { parseXml, type XmlElement } from './xml'
 
 export interface Parts extends OfficePackage {
@@ -13,9 +15,12 @@ export interface Parts extends OfficePackage {
 /** No part that a phone can show is larger unpacked. */
 export const largestPart = 128 * 1024 * 1024
 
-/** Opens a package without unpacking anything yet. Throws when it is damaged or holds no document. */
+/**
+ * Opens a package without unpacking anything yet, or the single XML file that Word 2003 wrote in its place. Throws when it
+ * is damaged or holds no document.
+ */
 export const openParts = (file: Uint8Array): Parts => {
-  const parts = openOfficePackage(file, parseXml)
+  const parts = openOfficePackage(isPackage(file) ? file : convertWordMlToDocx(file), parseXml)
   const usual = 'word/document.xml'
   const main = parts.findRelated('', 'officeDocument') ?? (parts.has(usual) ? usual : undefined)
   if (!main) throw new Error('The package holds no document.')

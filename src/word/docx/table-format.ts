@@ -1,6 +1,6 @@
 // How tables, their rows and cells look: read from properties and layered from the styles down.
 
-import { lookup } from '../lookup'
+import { defined, lookup } from '../lookup'
 import { fromTwips, integer } from './measures'
 import { type Border, type Fill, readBorders, readFill } from './shading'
 import type { Theme } from './theme'
@@ -63,11 +63,6 @@ export const readWidth = (element: XmlElement | undefined): Width | undefined =>
   const value = fromTwips(written) ?? 0
   return value > 0 && type !== 'pct' ? { unit: 'px', value } : undefined
 }
-
-const defined = <Value extends object>(value: Value) =>
-  Object.fromEntries(Object.entries(value).filter(([, member]) => member !== undefined)) as {
-    [Key in keyof Value]: Exclude<Value[Key], undefined>
-  }
 
 /** Reads what `w:tblPr` and `w:tcPr` below the holder say, or a row's exceptions from its table. */
 export const readTableFormat = (holder: XmlElement | undefined, theme: Theme): TableFormat => {

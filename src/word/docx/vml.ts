@@ -5,18 +5,16 @@ import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
 import { convertContent } from './blocks'
 import { fillInDark, readColor } from './colors'
-import { px } from './measures'
+import { pixelsPerUnit, px } from './measures'
 import { imageElement, paperBehind } from './picture-element'
 import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
 import { boxTag, type Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
-const units = lookup<number>({ pt: 4 / 3, in: 96, cm: 96 / 2.54, mm: 96 / 25.4, pc: 16, px: 1 })
-
-/** A length in pixels; `unit` is what a bare number counts. */
+/** A length in pixels; `unit` is what a bare number counts. Groups count in large numbers of their own. */
 const length = (value: string | undefined, unit = 1) => {
   const [, number, name = ''] = /^\s*(-?[\d.]+)\s*([a-z]*)/i.exec(value ?? '') ?? []
-  return (Number(number) || 0) * (units[name.toLowerCase()] ?? unit)
+  return (Number(number) || 0) * (pixelsPerUnit[name.toLowerCase()] ?? unit)
 }
 
 const readStyle = (element: XmlElement) => {

@@ -2,6 +2,7 @@
 
 import { translate } from '../../locales'
 import { attachErrorMessage, isAbortError, normalizeTheme, type RenderContext, type RenderedView } from '../../viewer'
+import { isPackage } from '../input-kind'
 import { createBreakOffNotice } from './break-off'
 import { createCopyAdapter } from './copies'
 import { attachDocxFitting } from './docx-fitting'
@@ -56,19 +57,12 @@ export const createDocxOptions = (
   }
 }
 
-const isPackage = (buffer: ArrayBuffer) => {
-  const [first, second] = new Uint8Array(buffer)
-  return buffer.byteLength >= 4 && first === 0x50 && second === 0x4b
-}
-
-/** Shows a DOCX package as pages. */
-export const renderDocxDocument = async (
+/** Shows as pages what the converter reads: DOCX packages, and Word 2003 XML without a package. */
+export const renderWithConverter = async (
   buffer: ArrayBuffer,
   target: HTMLElement,
   context: RenderContext,
 ): Promise<RenderedView> => {
-  const invalid = translate(context.options, 'word.error.invalidDocx')
-  if (!isPackage(buffer)) throw new Error(invalid)
   target.replaceChildren()
 
   const releases: (() => void)[] = []
@@ -100,7 +94,7 @@ export const renderDocxDocument = async (
     start()
   } catch (error) {
     release()
-    throw isAbortError(error) ? error : attachErrorMessage(error, invalid)
+    throw error
   } finally {
     context.signal?.removeEventListener('abort', abort)
   }
@@ -117,5 +111,16 @@ export const renderDocxDocument = async (
       context.registerThumbnailAdapter(null)
       release()
     },
+  }
+}
+
+/** Shows a DOCX package as pages. */
+export const renderDocxDocument: typeof renderWithConverter = async (buffer, target, context) => {
+  const invalid = translate(context.options, 'word.error.invalidDocx')
+  if (buffer.byteLength < 4 || !isPackage(new Uint8Array(buffer))) throw new Error(invalid)
+  try {
+    return await renderWithConverter(buffer, target, context)
+  } catch (error) {
+    throw isAbortError(error) ? error : attachErrorMessage(error, invalid)
   }
 }

@@ -1,6 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
-import { convertWordMlToDocx } from './wordml-conversion'
+import { convertWordMlToDocx } from './convert-wordml'
 
 const namespaces =
   'xmlns:w="http://schemas.microsoft.com/office/word/2003/wordml" xmlns:v="urn:schemas-microsoft-com:vml" ' +
@@ -11,7 +11,7 @@ const wrap = (body: string, before = '') =>
 
 const convert = (text: string | Uint8Array) => {
   const bytes = typeof text === 'string' ? new TextEncoder().encode(text) : text
-  const files = unzipSync(new Uint8Array(convertWordMlToDocx(bytes.slice().buffer as ArrayBuffer, document.body)))
+  const files = unzipSync(convertWordMlToDocx(bytes))
   return (name: string) => files[name] && strFromU8(files[name])
 }
 
@@ -47,6 +47,23 @@ test('lists become numbering, and text keeps its spaces', () => {
     '<w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0"><w:numFmt w:val="lowerLetter"/><w:lvlText w:val="%1)"/>' +
       '<w:suff w:val="space"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="3"/></w:num>',
   )
+})
+
+test('tables, lines and notes keep what they say', () => {
+  const cell =
+    '<w:tc><w:tcPr><w:vmerge w:val="restart"/><w:textFlow w:val="bt-lr"/></w:tcPr>' +
+    '<w:p><w:pPr><w:spacing w:line="300" w:line-rule="at-least"/><w:pStyle w:val="a-b"/></w:pPr>' +
+    '<w:r><w:footnote><w:p><w:r><w:footnoteRef/><w:t>note</w:t></w:r></w:p></w:footnote></w:r></w:p></w:tc>'
+  const file = convert(wrap(cell))
+  expect(bare(file('word/document.xml'))).toBe(
+    '<w:tc><w:tcPr><w:vMerge w:val="restart"/><w:textDirection w:val="btLr"/></w:tcPr>' +
+      '<w:p><w:pPr><w:spacing w:line="300" w:lineRule="atLeast"/><w:pStyle w:val="a-b"/></w:pPr>' +
+      '<w:r><w:footnoteReference w:id="1"/></w:r></w:p></w:tc>',
+  )
+  expect(bare(file('word/footnotes.xml'))).toContain(
+    '<w:footnote w:id="1"><w:p><w:r><w:footnoteRef/><w:t xml:space="preserve">note</w:t></w:r></w:p></w:footnote>',
+  )
+  expect(file('word/_rels/document.xml.rels')).toContain('/footnotes" Target="footnotes.xml"')
 })
 
 test('pictures become files, unless their data is damaged', () => {
