@@ -7,6 +7,7 @@ import {
   type RenderedView,
 } from '../../viewer'
 import { createWorkbookFile } from '../test-workbook'
+import { columnLetters } from '../worker/cell-address'
 import { mountSpreadsheetView } from './mount'
 
 const mounted: RenderedView[] = []
@@ -112,6 +113,26 @@ test('a screen of thousands of cells fills up to its last one', async () => {
   const { root, find } = await show(table.buffer, 'csv')
   await findZoomProvider(root)!.setZoom(0.25)
   await vi.waitFor(() => expect(texts(find)).toEqual(expect.arrayContaining(['0/0', '0/40', '80/0', '80/40'])), 10_000)
+})
+
+test('sheets open as wide as the view, those that are too wide so that they can be read', async () => {
+  const sheet = (name: string, columns: number) => ({
+    name,
+    head: `<cols><col min="1" max="${columns}" width="10"/></cols>`,
+    cells: `${textRow(1, name)}<row r="2"><c r="${columnLetters(columns - 1)}2"><v>1</v></c></row>`,
+  })
+  const sheets = [sheet('Wide', 20), sheet('Narrow', 2), sheet('Endless', 200)]
+  const { root, find } = await show(createWorkbookFile({ sheets }))
+  const zoom = findZoomProvider(root)!
+  const open = async (tab: number) => {
+    find('.sheet-tab')[tab].click()
+    await vi.waitFor(() => expect(texts(find)).toContain(sheets[tab].name))
+    return zoom.getState().scale
+  }
+  const fitting = Math.floor((800 / (68 + 20 * 70)) * 100) / 100
+  expect([zoom.getState().scale, await open(1), await open(2), await open(0)]).toEqual([fitting, 1, 1, fitting])
+  await zoom.setZoom(0.8)
+  expect([await open(1), await open(0)]).toEqual([0.8, 0.8])
 })
 
 test('a search leads through all sheets and marks what it found', async () => {

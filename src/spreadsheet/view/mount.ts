@@ -70,7 +70,7 @@ export const mountSpreadsheetView = async (
     fillViewport: section.fillViewport !== false,
     resizableColumns: section.resizableColumns === true,
     resizableRows: section.resizableRows === true,
-    fitsFirstSheet: !hasInitialZoom(options),
+    fitsSheets: !hasInitialZoom(options),
     markOf: cell => (viewState.isHighlighted(cell) ? 'active' : search.markOf(cell)),
     onScroll: () => viewState.notify('scroll'),
     onZoom() {

@@ -21,7 +21,7 @@ import {
 import { createTabs } from './tabs'
 import { forgetWidths } from './text-measure'
 import type { WorkbookClient } from './workbook-client'
-import { clampZoomScale } from './zoom-scale'
+import { clampZoomScale, openingZoom } from './zoom-scale'
 
 export interface SheetCell {
   sheet: number
@@ -37,8 +37,8 @@ interface SheetViewerSettings {
   fillViewport: boolean
   resizableColumns: boolean
   resizableRows: boolean
-  /** Shrinks the first sheet to the width of the view. */
-  fitsFirstSheet: boolean
+  /** Sheets open as wide as the view, until somebody chooses a zoom. */
+  fitsSheets: boolean
   markOf(cell: SheetCell): SearchMark | undefined
   errorText(error: unknown): string
   onScroll(): void
@@ -57,12 +57,14 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   const completions = new Map<number, Promise<void>>()
   /** Where the reader left each sheet, without zoom. */
   const places = new Map<number, { x: number; y: number }>()
+  /** The zoom in which each sheet opened. */
+  const openingZooms = new Map<number, number>()
   let sheets: SheetListEntry[] = []
   let current = -1
   let state: VirtualSheetState | undefined
   let grid: GridControl | undefined
   let zoom = 1
-  let isFitted = !settings.fitsFirstSheet
+  let isZoomChosen = !settings.fitsSheets
   let errorText = ''
   /** The size for which the grid was laid out. */
   let area = { width: 0, height: 0 }
@@ -158,18 +160,14 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     layout()
   }
 
-  const fitScale = () => {
-    const width = target.clientWidth
-    return state && width ? clampZoomScale(Math.min(1, width / contentSize(state).width)) : undefined
-  }
   const fitOnce = () => {
-    const scale = isFitted ? undefined : fitScale()
-    if (!scale) return
-    isFitted = true
-    if (scale < zoom) {
-      zoom = Math.floor(scale * 100) / 100
-      settings.onZoom()
-    }
+    const { clientWidth } = target
+    if (isZoomChosen || !state || !clientWidth) return
+    const scale = openingZooms.get(current) ?? openingZoom(clientWidth, contentSize(state).width)
+    openingZooms.set(current, scale)
+    if (scale === zoom) return
+    zoom = scale
+    settings.onZoom()
   }
 
   // --- Sheets ---
@@ -261,7 +259,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       prefetch()
     },
     setZoom(scale: number) {
-      isFitted = true
+      isZoomChosen = true
       const next = clampZoomScale(Math.round(scale * 100) / 100)
       if (next === zoom) return
       const factor = next / zoom
