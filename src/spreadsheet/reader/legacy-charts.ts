@@ -96,7 +96,7 @@ interface StateSeries {
 }
 
 /** What the chart records of one sheet say; several charts fold into one. */
-export interface LegacyChartState {
+interface LegacyChartState {
   type?: string
   title: string
   series: StateSeries[]
@@ -105,7 +105,7 @@ export interface LegacyChartState {
   current?: StateSeries
 }
 
-export const addLegacyChartRecord = (state: LegacyChartState, rt: number, v: RecordValue) => {
+const addLegacyChartRecord = (state: LegacyChartState, rt: number, v: RecordValue) => {
   state.raw.push({ rt, v })
   const { current } = state
   if (rt === seriesType) {
@@ -130,7 +130,7 @@ const toNumber = ({ t, v }: CellRecord) => {
 }
 
 /** The model of a sheet's charts. Its numbers are those of the sheet's own cells, column by column. */
-export const buildLegacyChartModel = (state: LegacyChartState, sheet: Sheet): SheetChartModel | undefined => {
+const buildLegacyChartModel = (state: LegacyChartState, sheet: Sheet): SheetChartModel | undefined => {
   if (!state.raw.length) return undefined
   const { rows } = sheet
   const model = { type: state.type ?? 'barChart', title: state.title, raw: state.raw }

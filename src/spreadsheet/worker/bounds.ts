@@ -1,5 +1,5 @@
 // How much of a sheet is shown. Files often declare far more than they hold: the whole grid, or stray formatted cells.
-import type { AnchoredChart, CellRange, CellRecord, DrawingAnchor, Sheet } from './sheet'
+import type { CellRange, CellRecord, DrawingAnchor, Sheet } from './sheet'
 
 export interface WorksheetDisplayBounds {
   rowCount: number
@@ -77,10 +77,7 @@ const anchorExtent = ({ from, to, ext }: DrawingAnchor, growsBySize: boolean): E
 const mergeExtent = ({ e }: CellRange): Extent => ({ rows: e.r + 1, columns: e.c + 1 })
 
 /** Decides from what a sheet declares and what it holds. */
-export const getWorksheetDisplayBounds = (
-  sheet: Sheet,
-  charts: AnchoredChart[] = sheet.charts,
-): WorksheetDisplayBounds => {
+export const getWorksheetDisplayBounds = (sheet: Sheet): WorksheetDisplayBounds => {
   const declaredRowCount = (sheet.range?.e.r ?? -1) + 1
   const declaredColCount = (sheet.range?.e.c ?? -1) + 1
   let [observedRowCount, observedColCount] = [0, 0]
@@ -91,7 +88,7 @@ export const getWorksheetDisplayBounds = (
   observe(collectCellExtent(sheet))
   for (const merge of sheet.merges) observe(mergeExtent(merge))
   for (const { anchor } of sheet.pictures) observe(anchorExtent(anchor, false))
-  for (const { anchor } of charts) observe(anchorExtent(anchor, true))
+  for (const { anchor } of sheet.charts) observe(anchorExtent(anchor, true))
   // Until the end of a large sheet is read, only its own word tells how long it is.
   const rowCount = sheet.rows.isComplete
     ? chooseDisplayExtent(declaredRowCount, observedRowCount, rowLimits)

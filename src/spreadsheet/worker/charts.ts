@@ -38,7 +38,7 @@ const maxPoints = maxRows
 const maxLinePoints = 4096
 const lineTypes: ChartType[] = ['line', 'area', 'scatter', 'radar']
 
-export interface ChartRange extends CellRange {
+interface ChartRange extends CellRange {
   sheetName: string
 }
 

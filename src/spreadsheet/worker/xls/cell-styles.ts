@@ -51,7 +51,7 @@ export const legacyColor = (index: number, palette: readonly string[]): ColorRef
 type ColorSource = Pick<LegacyFormatTables, 'palette' | 'theme'>
 
 /** A colour as newer programs store it beside the old one. */
-export const legacyExtColor = (color: LegacyExtColor, { palette, theme }: ColorSource): ColorRef => {
+const legacyExtColor = (color: LegacyExtColor, { palette, theme }: ColorSource): ColorRef => {
   const { xclrType, nTintShade, xclrValue } = color
   const tint = nTintShade ? nTintShade / (nTintShade > 0 ? 32767 : 32768) : undefined
   if (xclrType === 0) return { auto: true }

@@ -187,7 +187,7 @@ const { MsoDrawing, Obj, TxO, ImData } = recordTypes
 export const drawingTypes = new Set<number>([MsoDrawing, Obj, TxO, ImData])
 
 /** What the sheet says of a shape: 5 is a chart, 8 a picture. */
-export interface SheetObject {
+interface SheetObject {
   type: number
   id: number
   anchor: DrawingAnchor

@@ -67,13 +67,13 @@ export const readLegacyFont = (
   return font
 }
 
-export const patternNames = (
+const patternNames = (
   'none solid mediumGray darkGray lightGray darkHorizontal darkVertical darkDown darkUp darkGrid darkTrellis ' +
   'lightHorizontal lightVertical lightDown lightUp lightGrid lightTrellis gray125 gray0625'
 ).split(' ')
 
 /** The look of a cell, as its format stores it. */
-export interface LegacyCellXfFields {
+interface LegacyCellXfFields {
   /** Alignment across, and whether lines wrap. */
   alc: number
   fWrap: boolean
@@ -181,7 +181,7 @@ export interface LegacyXfRecord {
 type ExtValue = LegacyExtColor | LegacyExtColor[] | number
 
 /** A property of an XFExt record: a colour, the colours of a gradient, or a number. */
-export interface XfExtProperty {
+interface XfExtProperty {
   type: number
   value: ExtValue
 }

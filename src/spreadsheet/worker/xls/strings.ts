@@ -54,7 +54,7 @@ const passBytes = (cursor: RecordCursor, count: number, take?: (bytes: Uint8Arra
   }
 }
 
-export interface SharedString {
+interface SharedString {
   text: string
   /** Present when its letters differ in their looks. */
   richText?: RichTextRun[]
@@ -71,11 +71,7 @@ export const passTextBox = (cursor: RecordCursor) => {
 }
 
 /** Cuts a text where its font changes. What stands before the first run has the cell's own font. */
-export const cutIntoRuns = (
-  text: string,
-  runs: ArrayLike<number>,
-  fontOf: (index: number) => FontRecord | undefined,
-) => {
+const cutIntoRuns = (text: string, runs: ArrayLike<number>, fontOf: (index: number) => FontRecord | undefined) => {
   const cut: RichTextRun[] = []
   let font: FontRecord = {}
   let from = 0
