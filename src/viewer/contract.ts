@@ -257,8 +257,11 @@ export interface SearchOptions {
   enabled?: boolean
   caseSensitive?: boolean
   wholeWord?: boolean
+  /** Default: 1000. */
   maxMatches?: number
+  /** Milliseconds from a change of the document to its next search; by default 180. */
   debounce?: number
+  /** The classes of matches, and of the current one. */
   className?: string
   activeClassName?: string
 }
@@ -320,8 +323,10 @@ export interface TextChunk {
 export interface TextChunkOptions {
   enabled?: boolean
   collectText?: boolean
+  /** In characters; by default 1200, and 160 of them shared with the next piece. */
   chunkSize?: number
   chunkOverlap?: number
+  /** How much of each paragraph counts; by default all. */
   maxTextLength?: number
 }
 
@@ -549,31 +554,49 @@ export interface WatermarkOptions {
 
 /** What an embedding page sets. Each family of documents has a section of its own. */
 export interface ViewerOptions extends LocaleOptions {
-  /** "replace": only `renderers` and presets open documents; "extend" adds them to the built-in ones. */
+  /** "replace": only `renderers` and presets open documents; "extend", the default, adds them to the built-in ones. */
   rendererMode?: 'extend' | 'replace'
+  /** What "extend" begins with where no registry is given: all formats by name, pictures only, or nothing. */
   builtinRenderers?: 'all' | 'lite' | 'none'
+  /** Whether presets are installed that other scripts of the page offer; by default in "extend" mode. */
   autoRenderers?: boolean | { enabled?: boolean }
+  /** The packages that open documents. */
   renderers?: RendererInput
+  /** Sets of packages, as they are or by the names under which the page's scripts offer them. */
   preset?: PresetInput
   presets?: PresetInput
+  /** "shadow" keeps the styles of viewer and page apart; the shell does so unless this is "scoped" or "none". */
   styleIsolation?: StyleIsolation | 'auto'
+  /** The colour behind documents, and how much room the toolbar takes. */
   ui?: { surfaceBackground?: string; density?: 'compact' | 'comfortable' }
+  /** "system", the default, follows the device. */
   theme?: ThemePreference
+  /** Lies over the document, and over what is exported and printed of it. */
   watermark?: boolean | WatermarkOptions | null
+  /** Each is awaited before the event of its name. One that throws ends the load or unload there. */
   hooks?: LifecycleHooks
+  /** How documents are fitted once they show, and when their area is resized; by default they are not. */
   fit?: false | FitMode | Partial<FitSettings>
+  /** False: Ctrl or Meta with the wheel, or two fingers, don't zoom. */
   zoomGestures?: boolean | { wheel?: boolean; pinch?: boolean }
+  /** False: documents can't be searched. */
   search?: boolean | SearchOptions
+  /** How the text of documents is cut for `getDocumentTextChunks`; false: it answers none. */
   ai?: boolean | TextChunkOptions
+  /** Where the document begins, as `getViewState` told it earlier. */
   initialViewState?: ViewState | null
+  /** False hides the toolbar, but forbids nothing. */
   toolbar?: boolean | ToolbarOptions
+  /** Asked before every download, print, export and zoom step. */
   beforeOperation?: OperationHook
+  /** Told when a document is opened as something else than its name says. */
   onDiagnostic?(diagnostic: Diagnostic): void
 
   docx?: DocxOptions
   spreadsheet?: SpreadsheetOptions
   presentation?: PresentationOptions
   pdf?: PdfOptions
+  /** `handTool` lets a mouse drag pictures. */
   image?: { handTool?: boolean }
 }
 
@@ -582,7 +605,7 @@ export type PresetInput = string | RendererInput | readonly PresetInput[]
 export interface DocxOptions {
   worker?: boolean
   workerUrl?: string
-  /** The script of the ZIP reader that the worker loads. */
+  /** Not needed by the worker that comes with the viewer, which reads ZIP files by itself. */
   workerJsZipUrl?: string
   /** "block" keeps links within the document only. */
   externalLinkPolicy?: 'block' | 'allow'

@@ -79,5 +79,3 @@ export const createViewStateController = ({ root, enabled, onChange }: ViewState
     },
   }
 }
-
-export type ViewStateController = ReturnType<typeof createViewStateController>

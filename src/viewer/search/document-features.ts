@@ -191,5 +191,3 @@ export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
     destroyDocumentFeatures: clearDocumentState,
   }
 }
-
-export type DocumentFeatures = ReturnType<typeof createDocumentFeatures>

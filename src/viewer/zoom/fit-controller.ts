@@ -163,7 +163,5 @@ export const createFitController = ({ root, enabled, getFit, onFit }: FitControl
   }
 }
 
-export type FitController = ReturnType<typeof createFitController>
-
 /** Nobody waits for a fit that the viewer starts by itself, so its failure goes to the page's error log. */
 const reportFailure = (error: unknown) => console.error(error)

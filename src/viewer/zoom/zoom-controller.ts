@@ -127,5 +127,3 @@ export const createZoomController = (settings: ZoomControllerSettings) => {
     },
   }
 }
-
-export type ZoomController = ReturnType<typeof createZoomController>
