@@ -7,6 +7,12 @@ export const pickDocumentSource = (props: DocumentSource): DocumentSource | unde
   return { url, file, buffer, filename: filename ?? name, name, type, size }
 }
 
+/** Props after an update. A document that comes takes the place of the one before, in whichever form that was given. */
+export const mergeProps = <Props extends DocumentSource>(props: Props, patch: Partial<Props>): Props => {
+  const isOther = patch.url || patch.file || patch.buffer
+  return { ...props, ...(isOther && { url: undefined, file: undefined, buffer: undefined }), ...patch }
+}
+
 export const sameDocumentSource = (left: DocumentSource | undefined, right: DocumentSource | undefined) => {
   if (!left || !right) return left === right
   const keys = ['url', 'file', 'buffer', 'filename', 'name', 'type', 'size'] as const

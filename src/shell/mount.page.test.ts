@@ -118,6 +118,17 @@ test('a redraw that overtakes another one returns to the same place too', async 
   await vi.waitFor(() => expect([contexts.length, content.scrollTop]).toEqual([2, 1200]))
 })
 
+test('an update with another document shows that one, in whichever form the last one came', async () => {
+  const fetchFile = async ({ url }: { url: string }) => new Blob([url])
+  const { viewer, shown } = mount({ buffer: new ArrayBuffer(1), filename: 'one.plain' }, { fetchFile })
+  await ready(viewer)
+  await viewer.update({ url: '/two.plain' })
+  expect(shown()).toBe('/two.plain')
+  await viewer.update({ file: file('three') })
+  await viewer.update({ url: '/four.plain' })
+  expect(shown()).toBe('/four.plain')
+})
+
 test('the place to begin at belongs to one document', async () => {
   const { viewer, root } = mount({ file: file('one'), options: { initialViewState: { scroll: { top: 1200 } } } })
   await ready(viewer)

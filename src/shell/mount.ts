@@ -18,7 +18,7 @@ import {
   type ViewerOptions,
   type ViewState,
 } from '../viewer'
-import { pickDocumentSource, sameDocumentSource } from './document-source'
+import { mergeProps, pickDocumentSource, sameDocumentSource } from './document-source'
 import { createFrame } from './frame'
 import { createLoadPipeline } from './load-pipeline'
 import { renderRelevantOptionsChanged, replacingOptions } from './option-changes'
@@ -219,11 +219,12 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     async update(patch: Partial<ViewerProps> = {}) {
       if (destroyed) return
       const previous = getOptions()
-      const source = pickDocumentSource({ ...props, ...patch })
+      const merged = mergeProps(props, patch)
+      const source = pickDocumentSource(merged)
       const same = sameDocumentSource(pipeline.source, source)
       const options = patch.options ?? (same ? previous : forNextDocument(previous))
       const changed = renderRelevantOptionsChanged(previous, options)
-      props = { ...props, ...patch, options }
+      props = { ...merged, options }
       const keptView = same && changed ? takeView() : null
       viewer.updateOptions(replacingOptions(previous, options))
       drawToolbar()
