@@ -55,6 +55,18 @@ test('a mounted document is covered until it can be read', async () => {
   expect([shown(), states.at(-1), content.hasAttribute('inert')]).toEqual(['one', null, false])
 })
 
+test.each([
+  ['a file', { file: new File(['text'], 'No. 1 #2 100%.plain') }],
+  ['an address', { url: '/No.%201%20%232%20100%25.plain' }],
+])('%s keeps a name with signs that end addresses', async (_what, source) => {
+  const { viewer, shown } = mount(source, { fetchFile: async () => new Blob(['text']) })
+  await ready(viewer)
+  expect([shown(), viewer.getState().lifecycle]).toMatchObject([
+    'text',
+    { filename: 'No. 1 #2 100%.plain', type: 'plain' },
+  ])
+})
+
 test('the newer of two loads wins while the older still downloads', async () => {
   const signals: AbortSignal[] = []
   const fetchFile = vi.fn(

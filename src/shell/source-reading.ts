@@ -4,6 +4,7 @@ import {
   defaultFileName,
   describeRemoteSource,
   displayFileName,
+  escapeFileName,
   extensionOfBaseName,
   normalizeUrlPath,
   readAsArrayBuffer,
@@ -53,7 +54,7 @@ export interface ReadOptions {
 export const readDocumentSource = async (source: DocumentSource, options: ReadOptions): Promise<DocumentSource> => {
   const { rendererReads, fetchFile, signal, streaming, pageHref, onPhase } = options
   const { buffer, url, size } = source
-  const filename = sourceFileName(source)
+  const filename = escapeFileName(sourceFileName(source))
   const type = sourceType(source)
 
   const readFile = async (input: unknown): Promise<DocumentSource> => {
@@ -62,7 +63,7 @@ export const readDocumentSource = async (source: DocumentSource, options: ReadOp
     return {
       file,
       buffer: rendererReads ? undefined : await readAsArrayBuffer(file),
-      filename: file.name || filename,
+      filename: escapeFileName(file.name) || filename,
       type: type || extensionOfBaseName(file.name),
       size: size ?? file.size,
       url,
@@ -79,7 +80,7 @@ export const readDocumentSource = async (source: DocumentSource, options: ReadOp
   const remote = describeRemoteSource({ url, filename, type, pageHref, streaming })
   if (!fetchFile && rendererReads && remote.streamPdf) {
     onPhase?.('streamingPdf')
-    return { url: remote.url, filename: remote.filename, type: remote.extension, size }
+    return { url: remote.url, filename, type: remote.extension, size }
   }
   onPhase?.('downloading')
   const body = await (fetchFile ?? defaultFetchFile)({ url, signal, source })

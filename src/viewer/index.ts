@@ -68,6 +68,7 @@ export {
   defaultFileName,
   describeRemoteSource,
   displayFileName,
+  escapeFileName,
   extensionOf,
   extensionOfBaseName,
   normalizeExtension,

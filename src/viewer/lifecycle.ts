@@ -1,6 +1,6 @@
 import { type MessageKey, translate } from '../locales'
 import type { LifecyclePayload, OperationContext, OperationName, SourceDescriptor, ViewerOptions } from './contract'
-import { displayFileName, extensionOf } from './source/source'
+import { displayFileName, extensionOfBaseName } from './source/source'
 
 interface LifecycleMoment {
   phase: LifecyclePayload['phase']
@@ -22,7 +22,7 @@ export const buildLifecyclePayload = ({
   const timestamp = Date.now()
   return {
     phase,
-    type: extensionOf(filename),
+    type: extensionOfBaseName(filename),
     filename: namedFile ? displayFileName({ file: namedFile }) : filename,
     source: kind,
     ...(url && { url }),

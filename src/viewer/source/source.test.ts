@@ -16,6 +16,7 @@ test.each([
     { url: 'https://a.example/files/', type: ' .PDF' },
     { kind: 'url', filename: '', extension: 'pdf' },
   ],
+  [{ file: new File([], 'Invoice #12 100%.pdf') }, { filename: 'Invoice #12 100%.pdf', extension: 'pdf' }],
   [{ url: '/files/C%23%20notes.docx' }, { filename: 'C# notes.docx', extension: 'docx' }],
   [
     { buffer, type: '.XLSX' },

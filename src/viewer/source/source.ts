@@ -41,7 +41,10 @@ interface NamedSource {
   url?: string
 }
 
-const nameOfFile = (file: Blob | File | null | undefined) => (file && 'name' in file ? file.name : '')
+/** A plain name as `baseFileName` takes it, so that the "#" of "Invoice #12.pdf" ends no address. */
+export const escapeFileName = (name: string) => name.replace(/[%#?]/g, encodeURIComponent)
+
+const nameOfFile = (file: Blob | File | null | undefined) => (file && 'name' in file ? escapeFileName(file.name) : '')
 
 export const displayFileName = ({ filename, file, url, fallback = '' }: NamedSource & { fallback?: string }) => {
   const name = filename || nameOfFile(file) || url
