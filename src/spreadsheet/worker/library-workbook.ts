@@ -1,7 +1,9 @@
 // Workbooks that the library reads: old binary ones, OpenDocument, dBASE, and tables written as text or markup.
 import { createFormulaEvaluator, type FindCell, fillFormulas, hasOpenFormulas } from './formulas'
+import { isZipPackage } from './input'
 import { decodeRange, readWithLibrary, type WorkSheet } from './library'
 import { repairMerges } from './merges'
+import { addOpenDocumentLooks } from './open-document-looks'
 import {
   type CellRange,
   type CellRecord,
@@ -86,6 +88,16 @@ export const workbookOf = (sheets: Sheet[]): Workbook => ({
   })),
 })
 
+/** What the library drops of some files. The values show all the same when it can't be read. */
+const addLooks = (data: ArrayBuffer, sheets: readonly Sheet[]) => {
+  try {
+    if (isZipPackage(new Uint8Array(data))) addOpenDocumentLooks(data, sheets)
+    else addOlderFonts(data, sheets)
+  } catch (error) {
+    console.warn('[paxel] The looks of the workbook could not be read; its values are shown.', error)
+  }
+}
+
 export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 'string'): Workbook => {
   const book = readWithLibrary(data, type)
   // Only OpenDocument has longer names; elsewhere what follows was misread.
@@ -98,7 +110,7 @@ export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 
     const sheet = sheets.find(candidate => candidate.name.toLowerCase() === name.toLowerCase())
     return sheet ? sheet.rows.read(row, row + 1).get(row)?.cells[column] : 'missing'
   }
-  if (data instanceof ArrayBuffer) addOlderFonts(data, sheets)
+  if (data instanceof ArrayBuffer) addLooks(data, sheets)
   const evaluator = createFormulaEvaluator(findCell, Boolean(book.Workbook?.WBProps?.date1904))
   for (const { name, rows } of sheets) {
     const all = rows.read(0, rows.rowCount)

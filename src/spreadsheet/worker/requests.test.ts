@@ -158,17 +158,54 @@ test('broken merges are repaired with one warning', async () => {
   expect(warn.mock.calls.flat().filter(text => String(text).includes('merge metadata'))).toHaveLength(1)
 })
 
-const openDocument = (rows: string) => {
+const openDocument = (rows: string, styles = '') => {
   const parts = {
     mimetype: 'application/vnd.oasis.opendocument.spreadsheet',
     'META-INF/manifest.xml': '<manifest:manifest/>',
     'styles.xml': '<office:document-styles/>',
-    'content.xml': `<office:document-content><office:body><office:spreadsheet><table:table table:name="A">${rows}</table:table></office:spreadsheet></office:body></office:document-content>`,
+    'content.xml': `<office:document-content><office:automatic-styles>${styles}</office:automatic-styles><office:body><office:spreadsheet><table:table table:name="A">${rows}</table:table></office:spreadsheet></office:body></office:document-content>`,
   }
   return zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))).buffer
 }
 const cell = (repeat: string) =>
   `<table:table-cell office:value-type="string" ${repeat}><text:p>a</text:p></table:table-cell>`
+
+test('an OpenDocument spreadsheet has its fonts, fills, lines and sizes', async () => {
+  const style = (family: string, name: string, properties: string, parent = '') =>
+    `<style:style style:family="${family}" style:name="${name}" ${parent && `style:parent-style-name="${parent}"`}>${properties}</style:style>`
+  const styles = [
+    style('table-column', 'co', '<style:table-column-properties style:column-width="1in"/>'),
+    style('table-row', 'ro', '<style:table-row-properties style:row-height="0.5in"/>'),
+    style('table-cell', 'base', '<style:text-properties fo:font-weight="bold" fo:font-size="12pt"/>'),
+    style(
+      'table-cell',
+      'own',
+      '<style:table-cell-properties fo:background-color="#ffcc00" fo:border-top="0.06pt solid #ff0000" fo:wrap-option="wrap" style:rotation-angle="270"/><style:paragraph-properties fo:text-align="end"/>',
+      'base',
+    ),
+  ]
+  const row = `<table:table-row table:style-name="ro">${cell('table:style-name="own"')}${cell('')}<table:table-cell table:style-name="own"/></table:table-row>`
+  const columns =
+    '<table:table-column table:style-name="co" table:number-columns-repeated="16384" table:default-cell-style-name="base"/>'
+  const rest =
+    '<table:table-row table:number-rows-repeated="1048575"><table:table-cell table:number-columns-repeated="16384"/></table:table-row>'
+  const { readPage } = await open(openDocument(columns + row + rest, styles.join('')) as ArrayBuffer, 'ods')
+  const page = await readPage()
+  const look = {
+    backgroundColor: '#FFCC00',
+    fontWeight: 'bold',
+    fontSize: '16px',
+    textRotation: 180,
+    borderTopWidth: '1px',
+  }
+  expect(page.cell).toMatchObject({
+    '0-0': { className: 'htRight htWrap', style: look },
+    '0-1': { style: { fontWeight: 'bold', fontSize: '16px' } },
+    '0-2': { style: look },
+  })
+  expect(page.structure).toMatchObject({ colWidths: [96, 96, 96], rowHeights: Float32Array.of(48) })
+})
+
 const xmlWorkbook = (rows: string) =>
   `<?xml version="1.0"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="A"><Table>${rows}</Table></Worksheet></Workbook>`
 const far = 2_000_000_000

@@ -80,7 +80,7 @@ const maxStyleElements = 64
 const isOn = (element: XmlElement | undefined) => element && !/^(?:0|false|off|none)$/i.test(readVal(element) ?? '1')
 
 /** Leaves out what is undefined, so that one record can be laid over another. */
-const compact = <Value extends object>(record: Value): Value =>
+export const compact = <Value extends object>(record: Value): Value =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as Value
 
 export const readFont = (font: XmlElement, colors: ColorTables): FontRecord => {
