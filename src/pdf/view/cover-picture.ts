@@ -2,7 +2,7 @@ import type { ThumbnailAdapter } from '../../viewer'
 import type { PageFonts } from './fonts/page-fonts'
 import { cssPixelsPerPoint, type PDFDocumentProxy } from './kit/kit'
 import { type LoadWait, throwIfAborted } from './load-wait'
-import { withPagePicture } from './page-picture'
+import { toPng, withPagePicture } from './page-picture'
 import { displayedRotation } from './place/geometry'
 import type { PdfState } from './place/state'
 
@@ -30,10 +30,7 @@ export const createPdfThumbnailAdapter = (settings: CoverSettings): ThumbnailAda
         const size = page.getViewport({ scale: 1, rotation })
         const scale = Math.max(0.1, Math.min(width / size.width, height / size.height)) / cssPixelsPerPoint
         const request = { page, scale, rotation: state.rotation, document, fonts, signal }
-        const blob = await withPagePicture(
-          request,
-          canvas => new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png')),
-        )
+        const blob = await withPagePicture(request, toPng)
         throwIfAborted(signal)
         return blob ?? null
       } catch (error) {

@@ -1,11 +1,12 @@
 // How a PDF leaves the viewer: every page drawn anew as a picture, one after the other.
 
+import { escapeHtml } from '../../codecs/text/escape'
 import type { Translator } from '../../locales'
 import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../../viewer'
 import type { PageFonts } from './fonts/page-fonts'
 import type { PDFDocumentProxy } from './kit/kit'
 import type { LoadWait } from './load-wait'
-import { measurePdfPage, withPagePicture } from './page-picture'
+import { measurePdfPage, toPng, withPagePicture } from './page-picture'
 
 const mostPixels = 8_000_000
 const smallestScale = 0.75
@@ -26,12 +27,6 @@ interface ExportSettings {
 
 const exportScale = (width: number, height: number, mode: ExportContext['mode']) =>
   Math.max(smallestScale, Math.min(largestScale[mode], Math.sqrt(mostPixels / Math.max(width * height, 1))))
-
-const entities: Record<string, string> = { '&': '&amp;', '"': '&quot;', '<': '&lt;', '>': '&gt;' }
-const escapeAttribute = (text: string) => text.replace(/[&"<>]/g, sign => entities[sign])
-
-const toPicture = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
 
 export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter => {
   const { pages, translate, getDocument, isUnmounted, getRotation, fonts, whenLoaded } = settings
@@ -56,11 +51,11 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
       const { width, height } = measurePdfPage(page, rotation)
       const scale = exportScale(width, height, mode)
       const request = { page, scale, rotation, document: pages.ownerDocument, fonts, canvas }
-      const picture = await withPagePicture(request, toPicture)
+      const picture = await withPagePicture(request, toPng)
       if (!picture) throw new Error(translate('pdf.error.canvasUnavailable'))
       const [w, h] = [cssPx(width), cssPx(height)]
       const style = `--viewer-print-page-width:${w};--viewer-print-page-height:${h};width:${w};height:${h}`
-      const label = escapeAttribute(translate('pdf.export.pageTitle', { title, page: number }))
+      const label = escapeHtml(translate('pdf.export.pageTitle', { title, page: number }))
       return (
         `<section class="pdf-export-page viewer-print-page" data-viewer-print-page-index="${number - 1}" ` +
         `style="${style}" aria-label="${label}"><img src="${createUrl(picture)}" alt="${label}"></section>`
