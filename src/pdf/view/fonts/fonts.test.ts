@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import type { PDFPageProxy } from '../kit/kit'
 import { localNamesOf } from './cjk-families'
 import { collectCjkFallbackChars } from './cjk-fonts'
 import { collectIdentityFontFamilies } from './identity-fonts'
+import { readPdfText } from './page-fonts'
 import { firstSubstituteFamily } from './pdf-text'
 
 test.each([
@@ -30,6 +32,20 @@ test('the offline font is asked for just the characters of Chinese text whose fo
   const many = collectCjkFallbackChars({ items: [{ str: endless, fontName: 'f1' }], styles })
   expect(many.get('SimSun')!.size).toBe(4096)
   expect(localNamesOf('SimSun')).toEqual(['SimSun', 'NSimSun', 'Songti SC', '宋体', '宋体-简'])
+})
+
+test('a font whose name the kit can’t read is missing all the same', async () => {
+  const missing = { missingFile: true, loadedName: 'ºÚÌå', fallbackName: 'sans-serif' }
+  const page = {
+    commonObjs: [
+      ['f1', missing],
+      ['f2', {}],
+      ['path', null],
+    ],
+    getTextContent: async () => ({ items: ['f1', 'f2'].map(fontName => ({ str: '黑', fontName })) }),
+  }
+  const content = await readPdfText(page as unknown as PDFPageProxy)
+  expect([...collectCjkFallbackChars(content)]).toEqual([['ºÚÌå', new Set('黑')]])
 })
 
 test('text that reads as control characters names its Chinese fonts', () => {

@@ -7,18 +7,25 @@ import type { PdfTextContent } from './pdf-text'
 
 /** What the kit knows of a font. */
 interface KitFont {
-  name?: string
-  /** Set for a font that the document does not carry; `css` lists the families in its place. */
+  /** The document does not carry it. */
+  missingFile?: boolean
+  /** The families in place of a missing font, unless the kit can't make anything of its name. */
   systemFontInfo?: { css: string } | null
+  /** Such a font is then asked for by this name; Chinese ones often have names in an encoding of their own. */
+  loadedName?: string
+  fallbackName?: string
 }
 
-const fontsOf = (page: PDFPageProxy) => page.commonObjs as unknown as Iterable<[loadedName: string, font: KitFont]>
+const fontsOf = (page: PDFPageProxy) => page.commonObjs as unknown as Iterable<[name: string, font: KitFont | null]>
+
+/** The families that the kit draws a missing font's text with; undefined for a font that the document carries. */
+const substituteOf = (font: KitFont | null) =>
+  font?.systemFontInfo?.css ?? (font?.missingFile ? `"${font.loadedName}", ${font.fallbackName}` : undefined)
 
 /** A page's text, with the families that stand in for missing fonts. */
 export const readPdfText = async (page: PDFPageProxy): Promise<PdfTextContent> => {
   const { items } = (await page.getTextContent()) as unknown as PdfTextContent
-  const missing = [...fontsOf(page)].filter(([, font]) => font?.systemFontInfo)
-  const styles = missing.map(([name, font]) => [name, { fontSubstitution: font.systemFontInfo?.css }])
+  const styles = [...fontsOf(page)].map(([name, font]) => [name, { fontSubstitution: substituteOf(font) }])
   return { items, styles: Object.fromEntries(styles) }
 }
 
@@ -26,7 +33,7 @@ export const readPdfText = async (page: PDFPageProxy): Promise<PdfTextContent> =
 export const createPageFonts = (fallback: CjkFontFallback | undefined) => {
   const complete = new Set<number>()
   const isComplete = (page: PDFPageProxy) =>
-    !fallback || complete.has(page.pageNumber) || ![...fontsOf(page)].some(([, font]) => font?.systemFontInfo)
+    !fallback || complete.has(page.pageNumber) || ![...fontsOf(page)].some(([, font]) => substituteOf(font))
   return {
     isComplete,
     /** Whether fonts came for a page, so that it is to be drawn again. */
