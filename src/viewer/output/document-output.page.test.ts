@@ -57,6 +57,17 @@ test('a document is printed in a window in standards mode, after its styles and 
   expect(view.document.querySelectorAll('.viewer-export-watermark')).toHaveLength(0)
 })
 
+test('a long document reaches its window whole and in order', async () => {
+  const pages = Array.from({ length: 9 }, (_, number) => `<section>${number}${'<i>.</i>'.repeat(400)}</section>`)
+  const { viewer } = await setUp(
+    {},
+    { toHtml: () => `before<style>i{color:red}</style><div>${pages.join('')}</div>after` },
+  )
+  await viewer.print({ autoPrint: false })
+  const content = opened[0].document.querySelector('.viewer-export-content')!
+  expect(content.innerHTML).toBe(`before<style>i{color:red}</style><div>${pages.join('')}</div>after`)
+})
+
 test('no window of ours stays when nothing is printed', async () => {
   await expect((await setUp({}, {}, { print: false })).viewer.print()).rejects.toThrow('does not support full-document')
   await (await setUp({ toolbar: { permissions: { print: false } } })).viewer.print()

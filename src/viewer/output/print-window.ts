@@ -1,7 +1,8 @@
 // Fills a window with a document for paper.
 
-import { giveTurn, waitForPaint } from '../surface/paint'
+import { giveTurn, mapInTurns, waitForPaint } from '../surface/paint'
 import { buildPaxelRenderedDomDocument, type CopyRequest } from './document'
+import { takeOutPieces } from './pieces'
 import { waitForFonts, waitForImage, waitForImages } from './snapshot'
 
 /** A moment is enough, unless the machine is busy. */
@@ -55,6 +56,21 @@ export const waitForPrintWindow = async (view: Window) => {
   await waitForPaint(view)
 }
 
+/**
+ * Takes the content out of a copy. The answer puts it back piece by piece and lets the window lay out each at once: it
+ * shares its thread with the page, which hundreds of sheets would block.
+ */
+const holdBackContent = (root: HTMLElement) => {
+  const content = root.querySelector('.viewer-export-content') ?? root.querySelector('body')!
+  // A table would be laid out anew for each of its pieces.
+  const { pieces, places } = takeOutPieces(content, 'div,section,article')
+  return () =>
+    mapInTurns(pieces, piece => {
+      for (const element of piece) places.get(element)!.replaceWith(element)
+      root.getBoundingClientRect()
+    })
+}
+
 const picturesAtOnce = 20
 
 /**
@@ -84,10 +100,12 @@ export const fillPrintWindow = async (view: Window, copy: Omit<CopyRequest, 'mod
   const { root, release } = await buildPaxelRenderedDomDocument({ ...copy, mode: 'print' })
   try {
     const showPictures = holdBackPictures(root, release)
+    const showContent = holdBackContent(root)
     await ensurePrintWindowStandardsMode(view)
     adoptPrintDocument(view.document, root)
     view.addEventListener('pagehide', () => release(), { once: true })
     view.focus()
+    await showContent()
     await showPictures()
     await waitForPrintWindow(view)
   } catch (error) {

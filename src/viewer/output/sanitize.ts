@@ -4,6 +4,7 @@ import { documentSanitizerPolicy } from '../sanitizer/sanitize'
 import { giveTurn, mapInTurns } from '../surface/paint'
 import { createExportSanitizer } from './export-sanitizer'
 import { blobOfDataUrl } from './picture-data'
+import { takeOutPieces } from './pieces'
 
 /** Adds the declarations of charset and viewport that a head lacks. */
 export const ensureExportHeadMeta = (root: HTMLElement) => {
@@ -32,33 +33,8 @@ const createBlankRoot = (page: Document) => {
   return root
 }
 
-/** Elements that are cleaned in one go; some thousands take a moment that nobody notices. */
-const pieceSize = 2500
-
-const countElements = (element: Element) => element.getElementsByTagName('*').length + 1
-
 /** What may be cleaned apart from its children: the sanitizer judges them the same wherever they stand. */
-const plain = 'div,main,section,article,table,tbody,ul,ol'
-
-/** The parts of an element that are small enough to be cleaned in one go, as far as it can be taken apart. */
-const takeApart = (element: Element): Element[] =>
-  countElements(element) > pieceSize && element.matches(plain) ? [...element.children].flatMap(takeApart) : [element]
-
-/** Neighbours that together are worth a call of the sanitizer. */
-const gather = (elements: Element[]) => {
-  const pieces: Element[][] = []
-  let room = 0
-  for (const element of elements) {
-    const size = countElements(element)
-    if (size > room) {
-      pieces.push([])
-      room = pieceSize
-    }
-    pieces[pieces.length - 1].push(element)
-    room -= size
-  }
-  return pieces
-}
+const divisible = 'div,main,section,article,table,tbody,ul,ol'
 
 type CreateUrl = (picture: Blob) => string
 
@@ -68,6 +44,7 @@ const cleanDocument = async (markup: string, page: Document, createUrl: CreateUr
   const view = page.defaultView as (Window & typeof globalThis) | null
   if (!sanitizer || !view) return undefined
   const policy = documentSanitizerPolicy(view) as { createHTML(text: string): string } | undefined
+  await giveTurn()
   const parsed = new view.DOMParser().parseFromString(policy?.createHTML(markup) ?? markup, 'text/html')
   await giveTurn()
 
@@ -77,14 +54,9 @@ const cleanDocument = async (markup: string, page: Document, createUrl: CreateUr
     if (drawing) image.src = createUrl(drawing)
   }
 
-  const pieces = gather([...parsed.body.children].flatMap(takeApart))
-  const places = new Map<Element, Element>()
-  for (const element of pieces.flat()) {
-    const place = parsed.createElement('div')
-    places.set(element, place)
-    element.replaceWith(place)
-  }
+  const { pieces, places } = takeOutPieces(parsed.body, divisible)
   sanitizer.sanitize(parsed.documentElement)
+  await giveTurn()
 
   await mapInTurns(pieces, piece => {
     const holder = parsed.createElement('div')
