@@ -203,12 +203,13 @@ test('the toolbar and the navigation pane lead through the document', async () =
 test('of the fields that a document doesn’t draw, boxes to tick stay unseen while they are off', async () => {
   const field = (name: string, entries: string) =>
     `<< /Type /Annot /Subtype /Widget /T (${name}) /Rect [50 50 90 90] ${entries} >>`
-  const annotations = field('text', '/FT /Tx /V (words)') + field('box', '/FT /Btn /AS /Off /V /Off')
+  const annotations =
+    field('text', '/FT /Tx /V (words) /MK << /BG [1 0 0] >>') + field('box', '/FT /Btn /AS /Off /V /Off')
   const { shell, ready } = await mount(samplePdf([{ lines: ['Page 1'], annotations }]))
   await ready()
   await vi.waitUntil(() => shell.querySelector('.pdf-undrawn-field'), eventually)
-  expect([...shell.querySelectorAll<HTMLInputElement>('.pdf-undrawn-field input')].map(({ name }) => name)).toEqual([
-    'text',
-  ])
+  const shown = [...shell.querySelectorAll<HTMLInputElement>('.pdf-undrawn-field input')]
+  expect(shown.map(({ name }) => name)).toEqual(['text'])
+  expect(getComputedStyle(shown[0])).toMatchObject({ backgroundColor: 'rgb(255, 0, 0)', backgroundImage: 'none' })
   expect(shell.querySelectorAll('.annotationLayer input')).toHaveLength(2)
 })

@@ -64,8 +64,8 @@ const shellStyle = `
   opacity: 0;
   pointer-events: none;
 }
+.pdf-shell .pdf-undrawn-field { --annotation-unfocused-field-background: none; }
 .pdf-shell .pdf-undrawn-field input, .pdf-shell .pdf-undrawn-field textarea, .pdf-shell .pdf-undrawn-field select {
-  background: #ffffff !important;
   opacity: 1;
 }
 .pdf-shell .page[data-pdf-unreadable]::before {
