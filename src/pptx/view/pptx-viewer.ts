@@ -1,15 +1,16 @@
-// Shows one presentation in an element: owns its worker, the slides that arrive, their fit and zoom, and all that has to
-// be released again.
+// Shows one presentation in an element: the slides as they arrive, their fit and their zoom. It owns all that has to be
+// released again.
 
-import { createTimeLimit } from '../../viewer'
-import { createPptxDiagnosticError, type PptxDiagnosticError } from '../diagnostic-error'
-import type { EngineOptions, PptxReply, PptxRequest } from '../protocol'
+import type { PptxDiagnosticError } from '../diagnostic-error'
+import type { PptxReply } from '../protocol'
 import { renumberBullets } from './autonumber'
 import { markChartPlaceholders } from './charts'
+import { createElement } from './elements'
 import { createMediaUrls } from './media-urls'
 import { scopeGlobalCss } from './slide-css'
 import { createSlideList } from './slide-list'
 import { createSlideSanitizer } from './slide-sanitizer'
+import { createSlideWorker } from './slide-worker'
 import { slideGap, slideshowStyle, viewerStyle } from './style'
 
 interface PptxViewerSettings {
@@ -29,17 +30,8 @@ interface PptxViewerSettings {
   onZoom(): void
 }
 
-/** What the page asks of its worker. */
-const engineOptions: EngineOptions = { themeProcess: true, mediaProcess: true, separatePictures: true }
-
 const smallestZoom = 25
 const largestZoom = 300
-const createElement = (page: Document, tag: string, className: string, ...children: (Node | string)[]) => {
-  const element = page.createElement(tag)
-  element.className = className
-  element.append(...children)
-  return element
-}
 
 export const openPptxViewer = (settings: PptxViewerSettings) => {
   const { target } = settings
@@ -64,7 +56,6 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
   let frame = 0
   let readable = false
   let announced = false
-  let finished = false
   /** While set, someone else lays the slides out. */
   let presenter: (() => void) | undefined
 
@@ -140,7 +131,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     switch (reply.type) {
       case 'pptx-thumb': {
         if (!reply.data) break
-        const image = createElement(page, 'img', 'korvel-pptx-thumbnail') as HTMLImageElement
+        const image = createElement(page, 'img', 'korvel-pptx-thumbnail')
         image.alt = ''
         image.src = `data:image/jpeg;base64,${reply.data}`
         thumbnail = { url: image.src, image }
@@ -183,16 +174,10 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     }
   }
 
-  /** A worker that is lost in one slide never comes back to the next. */
-  const silence = createTimeLimit(() =>
-    fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'worker-runtime', 'The worker takes too long.')),
-  )
   const finish = (state: 'ready' | 'error') => {
-    finished = true
-    silence.end()
+    worker.end()
     content.dataset.renderState = state
     content.removeAttribute('aria-busy')
-    worker?.terminate()
   }
   const complete = () => {
     finish('ready')
@@ -200,7 +185,6 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     settings.onComplete()
   }
   const fail = (error: PptxDiagnosticError) => {
-    if (finished) return
     if (readable) {
       // What can be read stays, and says where it breaks off.
       addSlide(errorCard(slides.length + 1, error), slides.length + 1)
@@ -210,28 +194,8 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     finish('error')
     settings.onError(error)
   }
-
-  let worker: Worker | undefined
-  const start = () => {
-    try {
-      worker = settings.createWorker()
-      worker.onmessage = ({ data }: MessageEvent<PptxReply>) => {
-        if (finished) return
-        silence.restart()
-        receive(data)
-      }
-      worker.onerror = event => {
-        event.preventDefault?.()
-        fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'worker-runtime', event.message))
-      }
-      // The viewer needs the bytes again, so the worker gets a copy.
-      const request: PptxRequest = { type: 'processPPTX', data: settings.buffer, options: engineOptions }
-      worker.postMessage(request)
-    } catch (error) {
-      fail(createPptxDiagnosticError('PPTX_WORKER_FAILED', 'start-worker', error))
-    }
-  }
-  start()
+  const worker = createSlideWorker({ create: settings.createWorker, onReply: receive, onError: fail })
+  worker.ask(settings.buffer)
 
   return {
     target,
@@ -270,9 +234,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
       return copy.outerHTML
     },
     destroy() {
-      finished = true
-      silence.end()
-      worker?.terminate()
+      worker.end()
       observer.disconnect()
       view.cancelAnimationFrame(frame)
       slides.destroy()

@@ -2,6 +2,7 @@
 // searching and reading aloud find all of it.
 
 import { findScrollerAround } from '../../viewer'
+import { createElement } from './elements'
 import { shrinkTextToFit } from './text-fit'
 
 interface SlideRecord {
@@ -37,12 +38,6 @@ export const createSlideList = ({ content, createSlide }: SlideListSettings) => 
   /** The slides of a slideshow, by number, while it runs. */
   let presented: readonly number[] | undefined
   let frame = 0
-
-  const createBlock = (className: string) => {
-    const block = content.ownerDocument.createElement('div')
-    block.className = className
-    return block
-  }
 
   const fitTexts = (slide: HTMLElement) => {
     const { fonts } = slide.ownerDocument
@@ -112,11 +107,10 @@ export const createSlideList = ({ content, createSlide }: SlideListSettings) => 
       return records.length
     },
     append(markup: string, number: number, text: string) {
-      const slot = createBlock('korvel-pptx-slide-slot')
+      const says = createElement(content.ownerDocument, 'div', 'korvel-pptx-slide-text', text)
+      const slot = createElement(content.ownerDocument, 'div', 'korvel-pptx-slide-slot', says)
       slot.dataset.slideNumber = String(number)
-      const record: SlideRecord = { number, markup, slot, text: createBlock('korvel-pptx-slide-text') }
-      record.text.textContent = text
-      slot.append(record.text)
+      const record: SlideRecord = { number, markup, slot, text: says }
       content.append(slot)
       records.push(record)
       if (records.length <= initialSlides) mount(record)

@@ -97,6 +97,17 @@ test('lines stand where spacing, direction and baseline put them', async () => {
   expect(boxOf(textIn(slide, 'right'))[0]).toBeGreaterThan(300)
 })
 
+test('tabs lead to the stop that their paragraph sets', async () => {
+  const stop = '<a:pPr marL="342900" indent="-342900"><a:tabLst><a:tab pos="2857500"/></a:tabLst></a:pPr>'
+  const row = (term: string, value: string) =>
+    `<a:p>${stop}<a:r><a:t>${term}\t</a:t></a:r><a:r><a:t>${value}</a:t></a:r></a:p>`
+  const [slide] = await draw({
+    slides: [shape({ box: [0, 0, 600, 200], paragraphs: row('Words', 'one') + row('Many more words', 'two') })],
+  })
+  // 300 pixels behind the 9.6 of the box.
+  expect(['one', 'two'].map(text => boxOf(textIn(slide, text))[0])).toEqual([310, 310])
+})
+
 test('what comes later in the file lies above, whatever it is', async () => {
   const box = (id: number, x: number, hex: string) => shape({ id, box: [x, 100, 100, 100], properties: solid(hex) })
   const line = `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="9" name=""/></p:nvCxnSpPr><p:spPr>${transform([0, 150, 350, 0])}<a:prstGeom prst="line"/><a:ln w="254000">${solid('000000')}</a:ln></p:spPr></p:cxnSp>`
@@ -193,13 +204,18 @@ const png = Uint8Array.from(
   letter => letter.charCodeAt(0),
 )
 
-test('pictures are cropped and recoloured, and one that is missing leaves the slide whole', async () => {
+test('pictures are cropped, stretched and recoloured, and one that is missing leaves the slide whole', async () => {
+  const wide =
+    '<a:blipFill><a:blip r:embed="pic"/><a:stretch><a:fillRect l="-50000" r="-50000"/></a:stretch></a:blipFill>'
+  const shadow =
+    '<a:effectLst><a:outerShdw dist="95250" rotWithShape="0"><a:srgbClr val="000000"/></a:outerShdw></a:effectLst>'
   const picture = (id: string, fill: string) =>
-    `<p:pic><p:nvPicPr><p:cNvPr id="9" name="" descr="A &quot;dot&quot;"/></p:nvPicPr><p:blipFill><a:blip r:embed="${id}"><a:alphaModFix amt="50000"/></a:blip>${fill}</p:blipFill><p:spPr>${transform([100, 100, 200, 100])}</p:spPr></p:pic>`
+    `<p:pic><p:nvPicPr><p:cNvPr id="9" name="" descr="A &quot;dot&quot;"/></p:nvPicPr><p:blipFill><a:blip r:embed="${id}"><a:alphaModFix amt="50000"/></a:blip>${fill}</p:blipFill><p:spPr>${transform([100, 100, 200, 100], 'rot="5400000"')}${shadow}</p:spPr></p:pic>`
   const [slide] = await draw({
     slides: [
       picture('pic', '<a:srcRect l="25000" r="25000"/>') +
         picture('lost', '') +
+        shape({ id: 3, box: [400, 0, 80, 40], properties: wide }) +
         shape({ box: [0, 0, 99, 50], text: 'Here' }),
     ],
     slideParts: {
@@ -211,7 +227,11 @@ test('pictures are cropped and recoloured, and one that is missing leaves the sl
   })
   const [image, ...others] = slide.querySelectorAll('img')
   expect(others).toHaveLength(0)
-  expect(boxOf(image)).toEqual([0, 100, 400, 100])
+  expect(boxOf(image)).toEqual([150, -50, 100, 400])
+  // A shadow to the right of the slide falls upwards in a frame that lies on its side.
+  expect(getComputedStyle(image.closest('.block')!).filter).toBe('drop-shadow(rgb(0, 0, 0) 0px -10px 0px)')
+  const filling = slide.querySelector('image')!
+  expect(['x', 'width'].map(name => filling.getAttribute(name))).toEqual(['-40', '160'])
   expect([image.alt, getComputedStyle(image).opacity]).toEqual(['A "dot"', '0.5'])
   expect(textIn(slide, 'Here')).toBeDefined()
 })

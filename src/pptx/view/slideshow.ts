@@ -1,5 +1,6 @@
 // Shows the slides one at a time over the whole window. It borrows the viewer's own slides and gives them back.
 
+import { createElement } from './elements'
 import type { PptxViewer } from './pptx-viewer'
 
 export interface SlideshowState {
@@ -80,22 +81,17 @@ export const createSlideshow = ({ viewer, labels, onChange }: SlideshowSettings)
   }
 
   const buildOverlay = () => {
-    const create = (tag: string, name: string, text = '') => {
-      const element = page.createElement(tag)
-      element.className = `korvel-pptx-presentation${name}`
-      element.textContent = text
-      return element
-    }
-    const overlay = create('div', '')
+    const create = <Tag extends 'div' | 'button'>(tag: Tag, name: string, ...children: (Node | string)[]) =>
+      createElement(page, tag, `korvel-pptx-presentation${name}`, ...children)
+    const place = create('div', '-stage')
+    const counter = create('div', '-counter')
+    const exitButton = create('button', '-exit', '✕')
+    exitButton.type = 'button'
+    exitButton.setAttribute('aria-label', labels.exit)
+    const overlay = create('div', '', place, counter, create('div', '-hint', labels.hint), exitButton)
     overlay.tabIndex = -1
     overlay.setAttribute('role', 'region')
     overlay.setAttribute('aria-label', labels.hint)
-    const counter = create('div', '-counter')
-    const exitButton = create('button', '-exit', '✕') as HTMLButtonElement
-    exitButton.type = 'button'
-    exitButton.setAttribute('aria-label', labels.exit)
-    const place = create('div', '-stage')
-    overlay.append(place, counter, create('div', '-hint', labels.hint), exitButton)
     return { overlay, counter, exitButton, place }
   }
 

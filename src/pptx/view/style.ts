@@ -48,7 +48,9 @@ ${slideMarkup} .v-down { justify-content: flex-end; }
 ${slideMarkup} .slide-prgrph { display: flex; flex: none; align-items: baseline; box-sizing: border-box; inline-size: 100%; }
 ${slideMarkup} .pptx-text { flex: 1 1 0; min-width: 0; white-space: pre-wrap; overflow-wrap: break-word; tab-size: 96px; }
 ${slideMarkup} [data-pptx-wrap='none'] .pptx-text { flex: none; white-space: pre; }
-${slideMarkup} .pptx-centered .slide-prgrph { inline-size: auto; align-self: center; }
+${slideMarkup} .pptx-centered { display: grid; grid-template-columns: fit-content(100%); justify-content: center; }
+${slideMarkup} .pptx-centered.v-mid { align-content: center; }
+${slideMarkup} .pptx-centered.v-down { align-content: end; }
 ${slideMarkup} .pptx-bullet { flex: none; white-space: pre; }
 ${slideMarkup} .pptx-marker { flex: none; }
 ${slideMarkup} .pregraph-ltr { direction: ltr; }

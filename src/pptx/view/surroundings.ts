@@ -1,39 +1,32 @@
 // What stands around the slides: a notice while they load, and the button that starts the slideshow.
 
 import type { Translator } from '../../locales'
+import { createElement } from './elements'
 import type { SlideshowState } from './slideshow'
 
 /** The elements around the slides, and what they show. */
 export const createSurroundings = (page: Document, translate: Translator) => {
-  const create = <Tag extends keyof HTMLElementTagNameMap>(
-    tag: Tag,
-    className: string,
-    ...children: (Node | string)[]
-  ) => {
-    const element = page.createElement(tag)
-    element.className = className
-    element.append(...children)
-    return element
-  }
-  const loading = create(
+  const loading = createElement(
+    page,
     'div',
     'pptx-loading',
-    create('span', 'pptx-loading-dot'),
-    create('span', '', translate('presentation.state.loading')),
+    createElement(page, 'span', 'pptx-loading-dot'),
+    createElement(page, 'span', '', translate('presentation.state.loading')),
   )
   loading.setAttribute('aria-live', 'polite')
-  const label = create('span', '', translate('presentation.slideshow.start'))
-  const button = create(
+  const label = createElement(page, 'span', '', translate('presentation.slideshow.start'))
+  const button = createElement(
+    page,
     'button',
     'pptx-slideshow-button',
-    create('span', 'pptx-slideshow-button-glyph', '▶'),
+    createElement(page, 'span', 'pptx-slideshow-button-glyph', '▶'),
     label,
-    create('span', 'pptx-slideshow-button-key', 'F5 / P'),
+    createElement(page, 'span', 'pptx-slideshow-button-key', 'F5 / P'),
   )
   button.type = 'button'
   button.hidden = true
-  const surface = create('div', 'pptx-render-surface is-loading')
-  const shell = create('div', 'pptx-viewer-shell', loading, button, surface)
+  const surface = createElement(page, 'div', 'pptx-render-surface is-loading')
+  const shell = createElement(page, 'div', 'pptx-viewer-shell', loading, button, surface)
   shell.dataset.viewerZoomProvider = 'pptx'
   return {
     shell,

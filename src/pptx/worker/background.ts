@@ -1,6 +1,6 @@
 // What stands behind a slide's own elements.
 
-import { type Fill, fillCss, findThemeStyle, readFill, readFillElement } from './fill'
+import { type Fill, fillCss, readFill, readFillReference } from './fill'
 import type { SourcePart } from './package-parts'
 import { pictureEffectsCss } from './picture-effects'
 import type { Scene, SlideContext } from './scene'
@@ -10,11 +10,7 @@ import { childOf } from './xml'
 const readPartBackground = (part: SourcePart, layer: Scene['layer'], context: SlideContext): Fill | undefined => {
   const background = childOf(part.root, 'p:cSld', 'p:bg')
   const scene: Scene = { context, part, layer }
-  const reference = childOf(background, 'p:bgRef')
-  if (!reference) return readFill(childOf(background, 'p:bgPr'), scene)
-  const { style, color } = findThemeStyle(reference, 'a:fillStyleLst', scene)
-  if (style) return readFillElement(style, { ...scene, part: context.theme ?? part }, color)
-  return color ? { kind: 'solid', color } : undefined
+  return readFill(childOf(background, 'p:bgPr'), scene) ?? readFillReference(childOf(background, 'p:bgRef'), scene)
 }
 
 /** The slide's own background, else its layout's, else its master's. */

@@ -1,6 +1,8 @@
+// Shadows of letters, shapes and pictures.
+
 import { resolveColor } from '../../codecs/drawing/color'
 import { findThemeStyle } from './fill'
-import { px } from './placement'
+import { type Frame, px } from './placement'
 import type { Scene } from './scene'
 import { angleToDegrees, emuToPx } from './units'
 import { childOf, type XmlElement } from './xml'
@@ -11,6 +13,8 @@ interface Shadow {
   y: number
   blur: number
   color: string
+  /** It falls to the same side of the slide, however its shape is turned. */
+  isFixed: boolean
 }
 
 /** The outer shadow of an `a:effectLst`; one without distance and blur is not seen. */
@@ -22,19 +26,24 @@ export const readShadow = (effects: XmlElement | undefined, scene: Scene, placeh
   const blur = emuToPx(shadow.attributes.blurRad)
   if (!distance && !blur) return undefined
   const angle = (angleToDegrees(shadow.attributes.dir) / 180) * Math.PI
-  return { x: distance * Math.cos(angle), y: distance * Math.sin(angle), blur, color }
+  const isFixed = shadow.attributes.rotWithShape === '0'
+  return { x: distance * Math.cos(angle), y: distance * Math.sin(angle), blur, color, isFixed }
 }
 
 export const shadowCss = ({ x, y, blur, color }: Shadow) => `${px(x)} ${px(y)} ${px(blur)} ${color}`
 
-/** The shadow that a shape sets itself or takes from the theme. */
-export const readShapeShadow = (
-  properties: XmlElement | undefined,
-  reference: XmlElement | undefined,
-  scene: Scene,
-) => {
-  const own = childOf(properties, 'a:effectLst')
-  if (own) return readShadow(own, scene)
-  const { style, color } = findThemeStyle(reference, 'a:effectStyleLst', scene)
-  return readShadow(childOf(style, 'a:effectLst'), scene, color)
+/** A shadow as it falls in a frame that is turned and mirrored together with it. */
+const fallInside = (shadow: Shadow, { rotation, flipH, flipV }: Frame): Shadow => {
+  if (!shadow.isFixed) return shadow
+  const [cos, sin] = [Math.cos((rotation / 180) * Math.PI), Math.sin((rotation / 180) * Math.PI)]
+  const { x, y } = shadow
+  return { ...shadow, x: (x * cos + y * sin) * (flipH ? -1 : 1), y: (y * cos - x * sin) * (flipV ? -1 : 1) }
+}
+
+/** The shadow that a shape or picture sets itself or takes from the theme, as CSS for what its frame holds. */
+export const frameShadowCss = (element: XmlElement, frame: Frame, scene: Scene) => {
+  const own = childOf(element, 'p:spPr', 'a:effectLst')
+  const { style, color } = findThemeStyle(childOf(element, 'p:style', 'a:effectRef'), 'a:effectStyleLst', scene)
+  const shadow = readShadow(own ?? childOf(style, 'a:effectLst'), scene, own ? undefined : color)
+  return shadow ? `filter:drop-shadow(${shadowCss(fallInside(shadow, frame))});` : ''
 }

@@ -33,18 +33,26 @@ export interface Area {
 
 const wholeArea: Area = { left: 0, top: 0, width: 100, height: 100 }
 
-/** The rectangle, in percent of the frame, that a picture covers when only the part inside `a:srcRect` shows. */
-export const croppedArea = (blipFill: XmlElement | undefined): Area => {
-  const crop = childOf(blipFill, 'a:srcRect')
-  const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => (toFraction(crop?.attributes[side]) ?? 0) * 100)
-  const width = 100 - left - right
-  const height = 100 - top - bottom
-  if (width <= 0 || height <= 0) return wholeArea
+/** What an element such as `a:srcRect` leaves between its four distances, in shares of the whole. */
+const readInnerArea = (element: XmlElement | undefined): Area => {
+  const [left, top, right, bottom] = ['l', 't', 'r', 'b'].map(side => toFraction(element?.attributes[side]) ?? 0)
+  const [width, height] = [1 - left - right, 1 - top - bottom]
+  return width > 0 && height > 0 ? { left, top, width, height } : { left: 0, top: 0, width: 1, height: 1 }
+}
+
+/**
+ * The rectangle, in percent of the frame, that the whole picture covers when its part inside `a:srcRect` fills the part of
+ * the frame inside `a:fillRect`.
+ */
+export const pictureArea = (blipFill: XmlElement | undefined): Area => {
+  const shown = readInnerArea(childOf(blipFill, 'a:srcRect'))
+  const filled = readInnerArea(childOf(blipFill, 'a:stretch', 'a:fillRect'))
+  const [width, height] = [filled.width / shown.width, filled.height / shown.height]
   return {
-    left: (-left / width) * 100,
-    top: (-top / height) * 100,
-    width: 10_000 / width,
-    height: 10_000 / height,
+    left: (filled.left - shown.left * width) * 100,
+    top: (filled.top - shown.top * height) * 100,
+    width: width * 100,
+    height: height * 100,
   }
 }
 
@@ -87,7 +95,7 @@ const readPictureFill = (element: XmlElement, scene: Scene, placeholder?: string
   if (!url) return undefined
   const effects = readPictureEffects(blip, scene, placeholder)
   const tile = childOf(element, 'a:tile')
-  if (!tile) return { kind: 'picture', url, effects, area: croppedArea(element) }
+  if (!tile) return { kind: 'picture', url, effects, area: pictureArea(element) }
   const size = scene.context.deck.pictures.sizeOf(url)
   const [scaleX, scaleY] = [toFraction(tile.attributes.sx) ?? 1, toFraction(tile.attributes.sy) ?? 1]
   return {
@@ -153,12 +161,13 @@ export const findThemeStyle = (
   return { style: styles?.[(index % 1000) - 1], color: resolveColor(reference, context.palette) }
 }
 
-/** The fill that a reference to the theme's fills stands for. */
+/** The fill that a reference to the theme's fills stands for: its colour alone where the theme lacks it. */
 export const readFillReference = (reference: XmlElement | undefined, scene: Scene): Fill | undefined => {
+  if (!((numberOf(reference, 'idx') ?? 0) % 1000)) return undefined
   const { style, color } = findThemeStyle(reference, 'a:fillStyleLst', scene)
   // A theme's pictures belong to the theme.
-  const theme = scene.context.theme ?? scene.part
-  return style && readFillElement(style, { ...scene, part: theme }, color)
+  if (style) return readFillElement(style, { ...scene, part: scene.context.theme ?? scene.part }, color)
+  return color ? { kind: 'solid', color } : undefined
 }
 
 const stopList = (stops: GradientStop[]) =>

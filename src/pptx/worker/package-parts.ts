@@ -1,6 +1,7 @@
 // The parts of a presentation package and how they point to each other.
 
 import type { OfficePackage, Relationships } from '../../codecs/packages/office-package'
+import { partKey } from '../../codecs/packages/part-names'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
 /** A part with what it refers to. Without `root` it is missing or can't be read. */
@@ -25,16 +26,19 @@ export const targetOfType = (relationships: Relationships, type: string) => {
 
 const slideContentType = 'application/vnd.openxmlformats-officedocument.presentationml.slide+xml'
 
-/** The given slides in the order of the presentation's own list; those that it doesn't name come last. */
-const resolveSlideOrder = (archive: OfficePackage, slides: string[]) => {
+/**
+ * The paths of all slides, in the order in which they are shown: as the presentation lists them, then those that only the
+ * package knows of. Either list does when the other is damaged.
+ */
+export const readSlideList = (archive: OfficePackage) => {
   const path = 'ppt/presentation.xml'
   const relationships = archive.relationships(path)
   const listed = elementsOf(childOf(archive.xml(path), 'p:sldIdLst'), 'p:sldId')
     .map(({ attributes }) => relationships.get(attributes['r:id'])?.target)
-    .filter((target): target is string => target !== undefined && slides.includes(target))
-  return [...new Set([...listed, ...slides])]
+    .filter((target): target is string => target !== undefined && archive.has(target))
+  const slides = new Map<string, string>()
+  for (const name of [...listed, ...archive.partsOfType(slideContentType)]) {
+    if (!slides.has(partKey(name))) slides.set(partKey(name), name)
+  }
+  return [...slides.values()]
 }
-
-/** The paths of all slides, in the order in which they are shown. */
-export const readSlideList = (archive: OfficePackage) =>
-  resolveSlideOrder(archive, archive.partsOfType(slideContentType))

@@ -32,6 +32,17 @@ const readDuotone = (blip: XmlElement | undefined, { context }: Scene, placehold
   return dark && light ? { dark, light } : undefined
 }
 
+/** Brightness moves colours towards white or black; contrast, which comes first, away from grey or towards it. */
+const readToneFilters = (blip: XmlElement | undefined) => {
+  const tone = childOf(blip, 'a:lum')?.attributes
+  const [bright, contrast] = [toFraction(tone?.bright) ?? 0, toFraction(tone?.contrast) ?? 0]
+  const remaining = `brightness(${threeDecimals(1 - Math.abs(bright))})`
+  return [
+    contrast ? `contrast(${threeDecimals(1 + contrast)})` : '',
+    bright > 0 ? `invert(1) ${remaining} invert(1)` : bright < 0 ? remaining : '',
+  ]
+}
+
 /** What an `a:blip` asks for. `placeholder` is the colour that a theme's own styles leave open. */
 export const readPictureEffects = (
   blip: XmlElement | undefined,
@@ -44,16 +55,9 @@ export const readPictureEffects = (
   )
   const duotone = readDuotone(blip, scene, placeholder)
   const id = duotone ? `pptx-duotone-${scene.context.deck.nextId()}` : ''
-  const light = childOf(blip, 'a:lum')?.attributes
-  const share = (value: string | undefined) => threeDecimals(1 + (toFraction(value) ?? 0))
   return {
     opacity: Math.min(1, Math.max(0, opacity)),
-    filter: [
-      duotone ? `url(#${id})` : '',
-      childOf(blip, 'a:grayscl') ? 'grayscale(1)' : '',
-      light?.bright ? `brightness(${share(light.bright)})` : '',
-      light?.contrast ? `contrast(${share(light.contrast)})` : '',
-    ]
+    filter: [duotone ? `url(#${id})` : '', childOf(blip, 'a:grayscl') ? 'grayscale(1)' : '', ...readToneFilters(blip)]
       .filter(Boolean)
       .join(' '),
     definitions: duotone ? duotoneFilter(duotone.dark, duotone.light, id) : '',

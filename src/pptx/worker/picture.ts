@@ -3,7 +3,8 @@
 import { presetShapes } from '../../codecs/drawing/preset-shapes'
 import { customGeometry, presetGeometry, threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { escapeHtml } from '../../codecs/text/escape'
-import { type Area, croppedArea, findPicture } from './fill'
+import { frameShadowCss } from './effects'
+import { type Area, findPicture, pictureArea } from './fill'
 import { readLine } from './line'
 import { identityOf } from './non-visual'
 import { pictureEffectsCss, readPictureEffects } from './picture-effects'
@@ -33,7 +34,7 @@ const clippedPicture = (url: string, paths: string[], area: Area, frame: Frame, 
 const drawPicture = (url: string, picture: XmlElement, frame: Frame, scene: Scene) => {
   const blipFill = childOf(picture, 'p:blipFill')
   const properties = childOf(picture, 'p:spPr')
-  const area = croppedArea(blipFill)
+  const area = pictureArea(blipFill)
   const effects = readPictureEffects(childOf(blipFill, 'a:blip'), scene)
   const look = pictureEffectsCss(effects)
   const custom = childOf(properties, 'a:custGeom')
@@ -109,5 +110,6 @@ export const renderPicture = (picture: XmlElement, scene: Scene): string => {
   if (!url) return ''
   const line = readLine(childOf(properties, 'a:ln'), scene, childOf(picture, 'p:style', 'a:lnRef'))
   const border = line ? drawShape([properties!], frame, { line, style: '' }, scene) : ''
-  return `<div class='block' style='${frameCss(frame)}${transformCss(frame)}'>${drawPicture(url, picture, frame, scene)}${border}</div>`
+  const look = transformCss(frame) + frameShadowCss(picture, frame, scene)
+  return `<div class='block' style='${frameCss(frame)}${look}'>${drawPicture(url, picture, frame, scene)}${border}</div>`
 }

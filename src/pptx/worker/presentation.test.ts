@@ -43,7 +43,10 @@ test('slides come in the order of the presentation, those that it does not list 
   const parts = {
     'ppt/_rels/presentation.xml.rels': `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${relationship('b', 'slide', 'slides/slide2.xml')}</Relationships>`,
   }
-  expect(textsOf({ slides: ['a', 'b', 'c'].map(named), presentation: { children }, parts })).toEqual(['b', 'a', 'c'])
+  const deck = { slides: ['a', 'b', 'c'].map(named), presentation: { children } }
+  expect(textsOf({ ...deck, parts })).toEqual(['b', 'a', 'c'])
+  // What the presentation lists is there, also when the package's list of parts is damaged.
+  expect(textsOf({ ...deck, parts: { ...parts, '[Content_Types].xml': '<Types><Over' } })).toEqual(['b'])
 })
 
 test('the presentation’s own text style is for text that the master says nothing about', () => {

@@ -56,6 +56,12 @@ export const verticalCss: Readonly<Record<string, string>> = {
   wordArtVertRtl: 'writing-mode:vertical-rl;text-orientation:upright;',
 }
 
+/** Web views run text downwards; what runs upwards is that, turned over with all that is around it. */
+export const runsUpwards = (direction: string | undefined) => direction === 'vert270'
+
+export const paddingCss = ([top, right, bottom, left]: number[], direction: string | undefined) =>
+  `padding:${(runsUpwards(direction) ? [bottom, left, top, right] : [top, right, bottom, left]).map(px).join(' ')};`
+
 const columnsCss = (bodies: XmlElement[]) => {
   const count = Math.min(16, firstNumber(bodies, 'numCol') ?? 1)
   const gap = px(emuToPx(firstAttribute(bodies, 'spcCol')))
@@ -110,16 +116,15 @@ export const renderShapeText = (
   const { left, top, width, height, turn } = placeText(frame, geometry, transform, scene)
   const direction = firstAttribute(bodies, 'vert') ?? 'horz'
   const upright = isTrueFlag(firstAttribute(bodies, 'upright')) ? -frame.rotation : 0
-  const isTurnedOver = direction === 'vert270'
-  const rotation = turn + upright + angleToDegrees(firstAttribute(bodies, 'rot')) + (isTurnedOver ? 180 : 0)
+  const own = angleToDegrees(firstAttribute(bodies, 'rot'))
+  const rotation = turn + upright + own + (runsUpwards(direction) ? 180 : 0)
   const transforms = [
     rotation % 360 ? `rotate(${rotation}deg)` : '',
     // Groups mirror what they hold, but never its letters.
     scene.group?.mirrored ? 'scale(-1,1)' : '',
   ].join('')
-  const padding = isTurnedOver ? [insets[2], insets[3], insets[0], insets[1]] : insets
   const style = [
-    `left:${px(left)};top:${px(top)};width:${px(width)};height:${px(height)};padding:${padding.map(px).join(' ')};`,
+    `left:${px(left)};top:${px(top)};width:${px(width)};height:${px(height)};${paddingCss(insets, direction)}`,
     transforms && `transform:${transforms};`,
     verticalCss[direction] ?? '',
     columnsCss(bodies),

@@ -10,7 +10,7 @@ import {
   threeDecimals,
 } from '../../codecs/drawing/shape-geometry'
 import { escapeHtml } from '../../codecs/text/escape'
-import { readShapeShadow, shadowCss } from './effects'
+import { frameShadowCss } from './effects'
 import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fill'
 import { type Line, readLine } from './line'
 import { drawLineEnds } from './line-ends'
@@ -131,7 +131,7 @@ export const renderShape = (shape: XmlElement, scene: Scene, textTransform = chi
   const fill = readShapeFill(properties, style, scene)
   const ownLine = style ? childOf(properties[0], 'a:ln') : firstOf(properties, source => childOf(source, 'a:ln'))
   const line = readLine(ownLine, scene, childOf(style, 'a:lnRef'))
-  const shadow = readShapeShadow(properties[0], childOf(style, 'a:effectRef'), scene)
+  const shadow = frameShadowCss(shape, frame, scene)
   const geometry = readGeometry(properties, frame)
 
   let background = ''
@@ -139,8 +139,7 @@ export const renderShape = (shape: XmlElement, scene: Scene, textTransform = chi
   if (isPlainBox(properties) && !line && !shadow && fill?.kind !== 'picture') background = fillCss(fill)
   else {
     const flips = transformCss({ ...frame, rotation: 0 })
-    const filter = shadow ? `filter:drop-shadow(${shadowCss(shadow)});` : ''
-    drawing = drawOutlines(geometry, frame, { fill, line, style: flips + filter }, scene)
+    drawing = drawOutlines(geometry, frame, { fill, line, style: flips + shadow }, scene)
   }
   const text = renderShapeText(sources, frame, geometry, scene, textTransform)
   if (!background && !drawing && !text) return ''

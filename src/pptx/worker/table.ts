@@ -6,7 +6,7 @@ import { borderCss, readLine } from './line'
 import { identityOf } from './non-visual'
 import { mapExtent, px, readFrame } from './placement'
 import type { Scene } from './scene'
-import { readInset, verticalCss } from './shape-text'
+import { paddingCss, readInset, runsUpwards, verticalCss } from './shape-text'
 import { type CellPosition, findTableStyle, type Side, type StylePart, stylePartsOf } from './table-style'
 import { renderTextBody } from './text-body'
 import { styleListsOf } from './text-style'
@@ -67,13 +67,15 @@ const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, sc
     lineScale: 1,
   })
   const sources = properties ? [properties] : []
-  const padding = [
+  const direction = properties?.attributes.vert
+  const insets = [
     readInset(sources, 'marT', 45_720),
     readInset(sources, 'marR', 91_440),
     readInset(sources, 'marB', 45_720),
     readInset(sources, 'marL', 91_440),
   ]
-  const inner = `padding:${padding.map(px).join(' ')};${verticalCss[properties?.attributes.vert ?? ''] ?? ''}`
+  const turn = runsUpwards(direction) ? 'transform:rotate(180deg);' : ''
+  const inner = paddingCss(insets, direction) + (verticalCss[direction ?? ''] ?? '') + turn
   const look = cellCss(properties, parts, scene)
   const name = look && ` class='${deck.classes.register(look, '_tbl_cell_css_')}'`
   return `<td${name}${spans}><div class='pptx-table-cell-content' style='${inner}'>${content}</div></td>`

@@ -13,7 +13,7 @@ import {
   type TextStyles,
 } from './text-style'
 import { emuToPx, pointsToPx } from './units'
-import { childOf, elementsOf, textOf, toFraction, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, numberOf, textOf, toFraction, toNumber, type XmlElement } from './xml'
 
 /** The height of a line of text without line spacing, in font sizes. */
 const singleLine = 1.2
@@ -67,6 +67,16 @@ const indentCss = ({ sources }: ParagraphStyle, hasBullet: boolean) => {
   }
 }
 
+/** Where the first tab of a line leads. Web views know one distance only, so it serves for the tabs after it too. */
+const tabCss = ({ sources }: ParagraphStyle) => {
+  const margin = firstNumber(sources, 'marL') ?? 0
+  const stops = elementsOf(firstChild(sources, 'a:tabLst'), 'a:tab')
+    .filter(({ attributes }) => (attributes.algn ?? 'l') === 'l')
+    .map(tab => (numberOf(tab, 'pos') ?? 0) - margin)
+  const distance = stops.find(stop => stop > 0) ?? firstNumber(sources, 'defTabSz')
+  return distance && distance > 0 ? `tab-size:${px(emuToPx(distance))};` : ''
+}
+
 const renderRun = (run: XmlElement, style: ParagraphStyle) => {
   if (run.name === 'a:br') return renderText('\n', propertiesOf(run), style)
   const isSlideNumber = run.name === 'a:fld' && run.attributes.type?.toLowerCase() === 'slidenum'
@@ -97,7 +107,8 @@ const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyle
   const marker = indent.bullet
     ? `<div class='pptx-marker' style='min-width:${px(indent.bullet)}'>${bullet}</div>`
     : bullet
-  const textStyle = indent.text && ` style='${indent.text}'`
+  const look = indent.text + (written.includes('\t') ? tabCss(style) : '')
+  const textStyle = look && ` style='${look}'`
   return `<div class='${name}'>${marker}<div class='pptx-text' data-office-paragraph='${index}'${textStyle}>${content}</div></div>`
 }
 
