@@ -108,6 +108,22 @@ test('tabs lead to the stop that their paragraph sets', async () => {
   expect(['one', 'two'].map(text => boxOf(textIn(slide, text))[0])).toEqual([310, 310])
 })
 
+test('text that is centred as a block keeps its common edge', async () => {
+  const [slide] = await draw({
+    slides: [
+      shape({
+        box: [0, 0, 600, 200],
+        body: '<a:bodyPr anchor="b" anchorCtr="1"/>',
+        paragraphs: paragraph('a') + paragraph('A longer line'),
+      }),
+    ],
+  })
+  const [short, long] = ['a', 'A longer line'].map(text => boxOf(textIn(slide, text)))
+  expect(short[0]).toBe(long[0])
+  expect(long[0] + long[2] / 2).toBeCloseTo(300, -1)
+  expect(long[1]).toBeGreaterThan(150)
+})
+
 test('what comes later in the file lies above, whatever it is', async () => {
   const box = (id: number, x: number, hex: string) => shape({ id, box: [x, 100, 100, 100], properties: solid(hex) })
   const line = `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="9" name=""/></p:nvCxnSpPr><p:spPr>${transform([0, 150, 350, 0])}<a:prstGeom prst="line"/><a:ln w="254000">${solid('000000')}</a:ln></p:spPr></p:cxnSp>`
@@ -197,6 +213,18 @@ test('a table’s style reaches the right rows, and merged cells are one', async
   const [odd, even] = [look('a'), look('d')]
   expect(odd[1]).toBe('400')
   expect(new Set([look('h1')[0], odd[0], even[0]]).size).toBe(odd[0] === even[0] ? 2 : 3)
+})
+
+test('cells can be read upwards', async () => {
+  const upwards = cell('up', '').replace('<a:tcPr>', '<a:tcPr vert="vert270">')
+  const [slide] = await draw({ slides: [tableFrame(row(upwards, cell('a'), cell('b')).replace('381000', '1905000'))] })
+  const range = document.createRange()
+  const letterTop = (at: number) => {
+    range.setStart(textIn(slide, 'up').firstChild!, at)
+    range.setEnd(textIn(slide, 'up').firstChild!, at + 1)
+    return range.getBoundingClientRect().top
+  }
+  expect(letterTop(1)).toBeLessThan(letterTop(0))
 })
 
 const png = Uint8Array.from(

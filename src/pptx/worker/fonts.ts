@@ -84,7 +84,7 @@ const fontFallbackList = (typeface: string) =>
 
 /** What a web view without any of the named fonts falls back to. */
 const genericFamily = (typeface: string) => {
-  if (/courier|consol|mono/i.test(typeface)) return 'monospace'
+  if (/courier|consol|mono|monaco|menlo|typewriter/i.test(typeface)) return 'monospace'
   return /times|roman|serif|georgia|garamond|cambria|palatino|bodoni|schoolbook|bookman|antiqua|宋|明|ming|mincho|batang/i.test(
     typeface,
   ) && !/sans/i.test(typeface)

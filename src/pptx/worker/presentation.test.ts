@@ -74,6 +74,14 @@ test('cells are written in the font that their table’s style picks', () => {
   expect(css.data).toMatch(/font-family:"Body"/)
 })
 
+test('a shape whose style the theme lacks has its colour at least', () => {
+  const style = (index: number) =>
+    `<p:style><a:fillRef idx="${index}"><a:srgbClr val="12345${index}"/></a:fillRef></p:style>`
+  const slides = [0, 1, 2].map(index => shape({ box: [0, 0, 9, 9], style: style(index) })).join('')
+  const [slide] = ofType(ask(makeDeck({ slides: [slides] })), 'slide')
+  expect(slide.data.match(/#12345\d/g)).toEqual(['#123451', '#123452'])
+})
+
 test('signs of symbol fonts are characters that phones have, in texts and as bullets', () => {
   const run = (text: string, font: string) => `<a:r><a:rPr>${font}</a:rPr><a:t>${text}</a:t></a:r>`
   const bullet = '<a:pPr><a:buFont typeface="Monotype Sorts"/><a:buChar char="\uf06c"/></a:pPr>'
