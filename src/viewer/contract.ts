@@ -194,7 +194,9 @@ export interface DocumentSource {
   url?: string
   file?: File | Blob
   buffer?: ArrayBuffer
+  /** Read as an address: of "a/b%20c.pdf?d#e" counts "b c.pdf". By default the name of the file or URL. */
   filename?: string
+  /** Counts where there is no `filename`. */
   name?: string
   /** Extension, with or without dot; wins over that of the file name. */
   type?: string
