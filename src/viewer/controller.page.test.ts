@@ -177,6 +177,15 @@ test('hooks run before their events, and one that throws stops the operation', a
   expect([content.childElementCount, unmounted]).toEqual([0, ['one', 'three']])
 })
 
+test('the next document can be loaded as soon as the last one is gone', async () => {
+  const onUnloadComplete = vi.fn()
+  const { content, viewer, show } = setUp({ hooks: { onUnloadComplete } })
+  await show('one')
+  onUnloadComplete.mockImplementationOnce(() => show('two'))
+  await viewer.unload()
+  expect(content.textContent).toBe('two')
+})
+
 test('a package that fails to install fails every load until the options change', async () => {
   const { viewer, show, renderers } = setUp({
     renderers: { ...createRenderer().renderers, install: () => Promise.reject(new Error('no kit')) },

@@ -91,27 +91,27 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
     }
   }
 
-  const unloadShown = async (reason: string) => {
-    const { source } = shown
-    const { version } = requests
-    const startedAt = Date.now()
-    if (source) await emitLifecycle('unload-start', source, version, { reason })
-    await release()
-    getControls().reportZoom()
-    if (source) await emitLifecycle('unload-complete', source, version, { reason, startedAt })
-  }
-
   /** Overlapping requests wait for one another, so that a document is released once. */
   const unloadCurrent = async (reason: string) => {
     // Whoever started the other unload hears of its failure.
     while (unloading) await unloading.catch(() => {})
-    if (!shown.source && !shown.session && !shown.surface) return
-    unloading = unloadShown(reason)
+    const { source, session, surface } = shown
+    if (!source && !session && !surface) return
+    const { version } = requests
+    const startedAt = Date.now()
+    const letGo = async () => {
+      if (source) await emitLifecycle('unload-start', source, version, { reason })
+      await release()
+    }
+    unloading = letGo()
     try {
       await unloading
     } finally {
       unloading = undefined
     }
+    // Nobody waits for this any more, so the page may load the next document from here.
+    getControls().reportZoom()
+    if (source) await emitLifecycle('unload-complete', source, version, { reason, startedAt })
   }
 
   // --- Loading ---
