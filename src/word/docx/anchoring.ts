@@ -53,6 +53,10 @@ const topOf = ({ height = 0, vertical }: Anchor, paper: Paper) => {
   return start + (align ? 0 : offset)
 }
 
+/** Whether an object placed on the page ends above its text, as letterheads do. */
+const isAboveText = (anchor: Anchor, paper: Paper) =>
+  anchor.height !== undefined && topOf(anchor, paper) + anchor.height <= 0
+
 const isPlacedOnPage = ({ vertical }: Anchor) => !/^(?:paragraph|line|text|character)$/.test(vertical.from)
 
 /**
@@ -67,16 +71,17 @@ export const anchorCss = (anchor: Anchor, { paper, isFirstSheet, isRunning }: St
   const below = onPage ? 0 : vertical.offset
   const right = textWidth - left - width
 
-  // What stands in a margin leaves no text to go around it.
-  const isBesideText = left + width <= 0 || right + width <= 0
-  if (wrap === 'none' || isBesideText) {
+  // What stands in a margin leaves no text to go around it, but for the running head in the upper one.
+  const isOnFirstSheet = onPage && isFirstSheet
+  const isInMargin =
+    left + width <= 0 || right + width <= 0 || (isOnFirstSheet && !isRunning && isAboveText(anchor, paper))
+  if (wrap === 'none' || isInMargin) {
     // What counts from its column stays where it is written, which may be in the cell of a table.
     const isInColumn = /^(?:column|character|text|char)$/.test(horizontal.from) && !horizontal.align
     const across = isInColumn ? `margin-left:${px(left)};` : `left:${px(left + paper.left)};`
-    const down =
-      onPage && isFirstSheet
-        ? `top:${px(topOf(anchor, paper) + (isRunning ? paper.top : 0))};`
-        : `margin-top:${px(below)};`
+    const down = isOnFirstSheet
+      ? `top:${px(topOf(anchor, paper) + (isRunning ? paper.top : 0))};`
+      : `margin-top:${px(below)};`
     return `position:absolute;z-index:${anchor.isBehind ? -1 : 1};${across}${down}`
   }
   const space = `${px(Math.max(0, below) + distance.top)}`

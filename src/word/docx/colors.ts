@@ -96,6 +96,10 @@ const onDarkPage = (color: Color): Color => {
 export const inkCss = (color: Color | undefined, { isDark, textColor }: PageColors) =>
   color ? `#${isDark ? onDarkPage(color) : color}` : textColor
 
+/** The same for what a drawing is painted with, already written as CSS. */
+export const strokeOnPage = (css: string, { isDark }: PageColors) =>
+  isDark ? css.replace(/^#([\da-f]{6})$/i, (_, color) => `#${onDarkPage(color)}`) : css
+
 /** What lines stand on that run around a fill: it keeps its colour in the dark, and they keep theirs. */
 export const colorsOn = (fill: Color | undefined, page: PageColors): PageColors =>
   fill && fill !== 'none' && page.isDark ? { isDark: false, textColor: `#${textOn(fill)}` } : page

@@ -95,6 +95,13 @@ test('bullets show without the symbol font, and long labels push their text to t
   expect(lines.map(({ tabs }) => tabs?.stops.map(({ position }) => position))).toEqual([undefined, undefined, [0]])
 })
 
+test('a style takes away stops that it doesn’t have, and tabs go to those that are left', () => {
+  const tabs = '<w:tab w:val="clear" w:pos="720"/><w:tab w:val="bar" w:pos="900"/><w:tab w:val="right" w:pos="1500"/>'
+  const styles = `<w:style w:type="paragraph" w:styleId="a"><w:pPr><w:tabs>${tabs}</w:tabs></w:pPr></w:style>`
+  const { pages } = convert(docxOf(paragraph('a\tb', '<w:pStyle w:val="a"/>'), { parts: { styles } }))
+  expect(find(pages, 'p')[0].tabs!.stops.map(({ position }) => position)).toEqual([100])
+})
+
 test('an empty paragraph is as high as a line, also with a bookmark, but not below a table that ends a cell', () => {
   const empty = '<w:p><w:bookmarkStart w:id="1" w:name="here"/></w:p>'
   const inner = '<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl>'
@@ -265,6 +272,20 @@ test('what stands in the margin leaves the text beside it where it is', () => {
   expect([600, 2800, 9000].map(placeOf)).toEqual(['position:absolute', 'float:left', 'position:absolute'])
 })
 
+test('a letterhead stands above the text, which flows around what stands lower', () => {
+  const logo = (top: number) =>
+    `<w:p><w:r><w:pict><v:rect style="position:absolute;margin-top:${top}pt;width:90pt;height:30pt;` +
+    'mso-position-vertical-relative:page"><w10:wrap type="square"/></v:rect></w:pict></w:r></w:p>'
+  const placeOf = (top: number) =>
+    /float:\w+|position:absolute.*top:[\d.-]+/.exec(
+      find(convert(docxOf(logo(top) + paragraph('text'))).pages, 'article')[0]
+        .children!.map(node => (node as PageElement).attributes?.style)
+        .join(''),
+    )![0]
+  expect(placeOf(30)).toMatch(/^position:absolute.*top:-56$/)
+  expect(placeOf(90)).toBe('float:left')
+})
+
 test('the larger space stands between paragraphs, or both, but none among neighbours of a compact style', () => {
   const styles = '<w:style w:type="paragraph" w:styleId="L"><w:pPr><w:contextualSpacing/></w:pPr></w:style>'
   const spacing = '<w:spacing w:before="150" w:after="300"/>'
@@ -308,14 +329,23 @@ test('text and lines in the dark are light, unless they stand on a light fill', 
     paragraph('a', line, '<w:color w:val="000000"/>') +
     paragraph('b', '', '<w:color w:val="000080"/>') +
     paragraph('c', `${line}<w:shd w:fill="FFFFCC"/>`) +
-    '<w:p><w:r><w:pict><v:rect style="position:absolute"><v:textbox><w:txbxContent><w:p/></w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>'
+    '<w:p><w:r><w:pict><v:rect style="position:absolute"><v:textbox><w:txbxContent><w:p/></w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>' +
+    paragraph('white', '<w:shd w:fill="FFFFFF"/>')
   const { pages, cssOf } = convert(docxOf(body), { darkMode: true })
   const colors = find(pages, 'p').map(element => /[^-]color:#(\w+)/.exec(cssOf(element))![1])
   expect(colors[0]).toBe('E3E3E3')
   expect(Number.parseInt(colors[1].slice(0, 2), 16)).toBeGreaterThan(100)
-  expect(colors.slice(2, 4)).toEqual(['000000', '000000'])
+  // White on white paper is nothing that has to be seen.
+  expect([...colors.slice(2, 4), colors[5]]).toEqual(['000000', '000000', 'E3E3E3'])
   const lines = find(pages, 'p').map(element => /solid #(\w+)/.exec(cssOf(element))?.[1])
   expect([lines[0], lines[2]]).toEqual(['E3E3E3', '000000'])
+})
+
+test('lines of drawings are light in the dark, unless they run around a fill', () => {
+  const box = (more: string) => `<w:p><w:r><w:pict><v:rect style="width:9pt" ${more}/></w:pict></w:r></w:p>`
+  const { pages } = convert(docxOf(box('filled="f"') + box('')), { darkMode: true })
+  const boxes = find(pages, 'p').map(({ children }) => (children![0] as PageElement).attributes!.style)
+  expect(boxes.map(style => /solid (#\w+)/.exec(style!)![1])).toEqual(['#E3E3E3', '#000000'])
 })
 
 test('in the dark, pictures stand on white paper, unless the document has a fill there', () => {

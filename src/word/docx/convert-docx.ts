@@ -55,7 +55,9 @@ const createContext = (
   presetShapes: DocumentContext['presetShapes'],
 ): DocumentContext => {
   const related = (type: string) => parts.related(parts.main, type)?.xml
-  const theme = readTheme(related('theme'), settings)
+  // A page in a colour of its own stays as it is.
+  const isDark = options.darkMode && !paperColor
+  const theme = readTheme(related('theme'), settings, isDark)
   const numbering = readNumbering(parts.related(parts.main, 'numbering'), theme)
   const families = new Map(
     elementsOf(related('fontTable'), 'w:font').map(font => [font.attributes['w:name'], childValue(font, 'w:family')]),
@@ -64,8 +66,6 @@ const createContext = (
   const mode = elementsOf(compatibility, 'w:compatSetting').find(
     ({ attributes }) => attributes['w:name'] === 'compatibilityMode',
   )
-  // A page in a colour of its own stays as it is.
-  const isDark = options.darkMode && !paperColor
   const context: DocumentContext = {
     options,
     parts,
@@ -95,11 +95,12 @@ const createContext = (
   return context
 }
 
-/** The colour that the author gave to the paper. */
-const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) =>
-  switchOf(settings, 'w:displayBackgroundShape')
-    ? readColor(childOf(document, 'w:background')?.attributes['w:color'])
-    : undefined
+/** The colour that the author gave to the paper; white is what all paper has. */
+const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) => {
+  if (!switchOf(settings, 'w:displayBackgroundShape')) return undefined
+  const color = readColor(childOf(document, 'w:background')?.attributes['w:color'])
+  return color === 'FFFFFF' ? undefined : color
+}
 
 /** More than a page can hold, as `pages` weighs it; some 5000 printed pages weigh less. */
 const mostNodes = 600_000

@@ -16,11 +16,13 @@ import type { XmlElement } from './xml'
 const sides = ['top', 'right', 'bottom', 'left'] as const
 const noSurroundings = { run: {}, paragraph: {} }
 
+const weighText = ({ length }: string | Uint8Array) => 1 + Math.floor(length / 100)
+
 /** What a node costs the page: one for each element, and for each text and every hundred characters of it. */
 const weigh = (node: PageNode): number =>
   typeof node === 'string'
-    ? 1 + Math.floor(node.length / 100)
-    : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), 1)
+    ? weighText(node)
+    : (node.children ?? []).reduce((sum: number, child) => sum + weigh(child), weighText(node.webPage ?? ''))
 
 /** The lines around a page, as an element that grows with it. */
 const bordersElement = ({ paper, borders, bordersFrom }: Section, context: DocumentContext) => {

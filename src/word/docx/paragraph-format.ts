@@ -88,7 +88,7 @@ const readers = lookup<Reader>({
   'w:spacing': element => ({ spacing: readSpacing(element) }),
   'w:contextualSpacing': switched('isCompact'),
   'w:pBdr': (element, theme) => ({ borders: readBorders(element, sides, theme.color) }),
-  'w:shd': (element, theme) => ({ fill: readFill(element, theme.color) ?? 'none' }),
+  'w:shd': (element, theme) => ({ fill: readFill(element, theme) ?? 'none' }),
   'w:tabs': element => ({ tabs: elementsOf(element, 'w:tab').map(readTab) }),
   'w:numPr': element => ({
     numbering: defined({ id: childValue(element, 'w:numId'), level: integer(childValue(element, 'w:ilvl')) }),
@@ -110,7 +110,9 @@ export const readParagraphFormat = (properties: XmlElement | undefined, theme: T
 
 const mergeTabs = (below: TabStop[], above: TabStop[]) => {
   const kept = below.filter(tab => !above.some(({ position }) => Math.abs(position - tab.position) < 0.5))
-  return [...kept, ...above.filter(({ align }) => align !== 'clear')].sort((one, two) => one.position - two.position)
+  // One takes away a stop of the layers below, the other draws a line and stops nothing.
+  const stops = above.filter(({ align }) => align !== 'clear' && align !== 'bar')
+  return [...kept, ...stops].sort((one, two) => one.position - two.position)
 }
 
 const mergeIndent = (below: NonNullable<ParagraphFormat['indent']>, above: NonNullable<ParagraphFormat['indent']>) => {
@@ -126,8 +128,9 @@ export const layerParagraph = (below: ParagraphFormat, above: ParagraphFormat | 
   if (!above) return below
   const merged = { ...below, ...above }
   if (below.indent && above.indent) merged.indent = mergeIndent(below.indent, above.indent)
+  if (below.borders && above.borders) merged.borders = { ...below.borders, ...above.borders }
   if (below.spacing && above.spacing) merged.spacing = { ...below.spacing, ...above.spacing }
   if (below.numbering && above.numbering) merged.numbering = { ...below.numbering, ...above.numbering }
-  if (below.tabs && above.tabs) merged.tabs = mergeTabs(below.tabs, above.tabs)
+  if (above.tabs) merged.tabs = mergeTabs(below.tabs ?? [], above.tabs)
   return merged
 }

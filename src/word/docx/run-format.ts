@@ -33,6 +33,10 @@ export interface RunFormat {
   raise?: number
   spacing?: number
   emphasis?: string
+  shadow?: boolean
+  outline?: boolean
+  emboss?: boolean
+  imprint?: boolean
   border?: Border
 }
 
@@ -74,6 +78,10 @@ const readers = lookup<Reader>({
   'w:strike': switched('strike'),
   'w:dstrike': switched('strike'),
   'w:vanish': switched('hidden'),
+  'w:shadow': switched('shadow'),
+  'w:outline': switched('outline'),
+  'w:emboss': switched('emboss'),
+  'w:imprint': switched('imprint'),
   'w:rtl': switched('rightToLeft'),
   'w:cs': switched('rightToLeft'),
   'w:sz': length('size', fromHalfPoints),
@@ -91,7 +99,7 @@ const readers = lookup<Reader>({
     return { ...(underline && { underline }), ...(color && { underlineColor: color }) }
   },
   'w:highlight': ({ attributes }) => ({ highlight: namedColor(attributes['w:val']) ?? 'none' }),
-  'w:shd': (element, theme) => ({ fill: readFill(element, theme.color) ?? 'none' }),
+  'w:shd': (element, theme) => ({ fill: readFill(element, theme) ?? 'none' }),
   'w:vertAlign': ({ attributes }) => ({ script: attributes['w:val'] ?? 'baseline' }),
   'w:em': ({ attributes }) => ({ emphasis: attributes['w:val'] ?? 'none' }),
   'w:bdr': (element, theme) => {
@@ -184,6 +192,15 @@ export const inheritedCss = (format: RunFormat, context: DocumentContext, around
   ].join(';')
 }
 
+/** Raised and sunken letters are mostly white, so that on white paper only their edges show. */
+const effects = {
+  shadow: 'text-shadow:0.06em 0.06em 0.06em #7F7F7F;',
+  outline: '-webkit-text-stroke:0.03em;-webkit-text-fill-color:transparent;',
+  emboss: 'text-shadow:0.04em 0.04em 0.04em #7F7F7F;',
+  imprint: 'text-shadow:-0.04em -0.04em 0.04em #7F7F7F;',
+}
+const effectNames = Object.keys(effects) as (keyof typeof effects)[]
+
 /** CSS that only the run's own element can carry; empty for ordinary text. */
 export const ownCss = (format: RunFormat, page: DocumentContext) => {
   const background = ownBackground(format)
@@ -191,6 +208,7 @@ export const ownCss = (format: RunFormat, page: DocumentContext) => {
   const raise = (format.raise ?? 0) + scriptRaise * sizeOf(format)
   return [
     decorationCss(format),
+    ...effectNames.map(name => (format[name] ? effects[name] : '')),
     background ? `background:#${background};` : '',
     // The line keeps its height.
     raise ? `vertical-align:${px(raise)};line-height:0;` : '',

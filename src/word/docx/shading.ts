@@ -3,20 +3,21 @@
 import { lookup } from '../lookup'
 import { type Color, inkCss, mix, type PageColors, readColor, type ThemeColors } from './colors'
 import { fromEighths, px } from './measures'
+import type { Theme } from './theme'
 import type { XmlElement } from './xml'
 
 /** "none" takes away what a style has given. */
 export type Fill = Color | 'none'
 
-export const readFill = (element: XmlElement | undefined, theme: ThemeColors): Fill | undefined => {
+export const readFill = (element: XmlElement | undefined, theme: Theme): Fill | undefined => {
   if (!element) return undefined
   const { 'w:val': pattern = 'clear', 'w:fill': fill, 'w:color': ink, 'w:themeFill': themeFill } = element.attributes
-  const back = readColor(fill) ?? (fill === undefined || themeFill ? theme(themeFill) : undefined)
+  const back = readColor(fill) ?? (fill === undefined || themeFill ? theme.color(themeFill) : undefined)
   const front = readColor(ink) ?? '000000'
   if (pattern === 'solid') return front
   const percent = /^pct(\d+)$/.exec(pattern)?.[1]
   if (percent) return mix(back ?? 'FFFFFF', front, Number(percent) / 100)
-  return back ?? 'none'
+  return back && !(theme.hidesWhite && /^f{6}$/i.test(back)) ? back : 'none'
 }
 
 export interface Border {

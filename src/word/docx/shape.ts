@@ -3,8 +3,10 @@
 import { fillVeils, type Outline, presetGeometry } from '../../codecs/drawing/shape-geometry'
 import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
+import { strokeOnPage } from './colors'
 import type { DocumentContext } from './context'
 import { px } from './measures'
+import { boxTag, type Story } from './story'
 import type { XmlElement } from './xml'
 
 export interface Box {
@@ -105,13 +107,19 @@ export const turnCss = ({ rotation, flipsX, flipsY }: Omit<Box, 'left' | 'top' |
 
 /** Draws a shape around its content. The element is as large as the box, or larger where the text needs it. */
 export const drawShape = (
-  tag: 'div' | 'span',
+  story: Story,
   box: Box,
-  look: ShapeLook,
+  written: ShapeLook,
   placeCss: string,
   content: PageNode[],
   contentCss: string,
 ): PageElement => {
+  const tag = boxTag(story)
+  // A line around nothing stands on the page itself, and has to be seen there.
+  const isOnPage = written.line && !written.fill && !story.isOnFill
+  const look = isOnPage
+    ? { ...written, line: { ...written.line!, color: strokeOnPage(written.line!.color, story.context) } }
+    : written
   const drawing = drawOutlines(box, look)
   const { line, fill } = look
   const border = drawing

@@ -84,7 +84,7 @@ export const readTableFormat = (holder: XmlElement | undefined, theme: Theme): T
     margins: readMargins(childOf(table, 'w:tblCellMar')),
     cellBorders: cellBorders && readBorders(cellBorders, edges, theme.color),
     cellMargins: readMargins(childOf(cell, 'w:tcMar')),
-    fill: readFill(childOf(cell, 'w:shd') ?? childOf(table, 'w:shd'), theme.color),
+    fill: readFill(childOf(cell, 'w:shd') ?? childOf(table, 'w:shd'), theme),
     verticalAlign: childValue(cell, 'w:vAlign'),
     direction: childValue(cell, 'w:textDirection'),
   }) as TableFormat

@@ -8,7 +8,7 @@ import { type Color, cssColor, fillInDark, readDrawingColor } from './colors'
 import { fromEmu, integer, px } from './measures'
 import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
 import { readFill, readLine, readTurn } from './shape-look'
-import { boxTag, type Story } from './story'
+import type { Story } from './story'
 import { childOf, elementsOf, textOf, type XmlElement } from './xml'
 
 const verticalAligns = lookup<string>({ ctr: 'center', b: 'flex-end' })
@@ -38,7 +38,7 @@ export const convertShape = (shape: XmlElement, box: Box, place: string, story: 
     content.length && align
       ? `display:${place.startsWith('display:inline') ? 'inline-flex' : 'flex'};flex-direction:column;justify-content:${align};`
       : ''
-  return drawShape(boxTag(story), turned, look, place + display, content, css)
+  return drawShape(story, turned, look, place + display, content, css)
 }
 
 const textOfShape = (shape: XmlElement, background: Color | undefined, story: Story): PageNode[] => {

@@ -6,6 +6,8 @@ import { childOf, elementsOf, findElement, type XmlElement } from './xml'
 
 export interface Theme {
   color: ThemeColors
+  /** A fill that white paper hides has nothing to show on a dark page either. */
+  hidesWhite: boolean
   /** A font by its reference, such as "minorHAnsi"; undefined where the theme has none. */
   font(reference: string | undefined): string | undefined
 }
@@ -36,7 +38,7 @@ const scriptOfLanguage = (language = '') => {
   return /^ko/i.test(language) ? 'Hang' : undefined
 }
 
-export const readTheme = (root: XmlElement | undefined, settings: XmlElement | undefined): Theme => {
+export const readTheme = (root: XmlElement | undefined, settings: XmlElement | undefined, isDark: boolean): Theme => {
   const colors = new Map<string, Color>()
   for (const slot of elementsOf(findElement(root, 'a:clrScheme'))) {
     const value = readDrawingColor(slot, () => undefined)
@@ -52,6 +54,7 @@ export const readTheme = (root: XmlElement | undefined, settings: XmlElement | u
   }
 
   return {
+    hidesWhite: isDark,
     color: name => colors.get(slots[name ?? ''] ?? name ?? ''),
     font(reference) {
       const [, scheme, kind] = /^(major|minor)(Ascii|HAnsi|EastAsia|Bidi)$/.exec(reference ?? '') ?? []

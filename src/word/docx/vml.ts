@@ -167,7 +167,6 @@ const readLook = (shape: XmlElement, box: Box, { context }: Story): ShapeLook =>
 }
 
 const convertShape = (shape: XmlElement, box: Box, place: string, story: Story): PageElement => {
-  const tag = boxTag(story)
   if (shape.name === 'v:group') return convertGroup(shape, box, place, story)
   const image = childOf(shape, 'v:imagedata')?.attributes
   const source =
@@ -180,7 +179,7 @@ const convertShape = (shape: XmlElement, box: Box, place: string, story: Story):
   const look: ShapeLook = image ? { preset: 'rect' } : readLook(shape, box, story)
   const surroundings = { run: {}, paragraph: {}, background: fillInDark(look.fill, story.context) }
   const nodes = content ? convertContent(content, surroundings, { ...story, fields: [] }) : []
-  return drawShape(tag, box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
+  return drawShape(story, box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
 }
 
 const convertGroup = (group: XmlElement, box: Box, place: string, story: Story): PageElement => {
