@@ -27,6 +27,16 @@ test('slides fit the width, and zoom keeps to its limits', async () => {
   await view.unmount!()
 })
 
+test('without an address of its own the worker that came with the module reads the deck, and nothing is searched', async () => {
+  const fetched = vi.spyOn(window, 'fetch')
+  const content = document.body.appendChild(document.createElement('div'))
+  const viewer = createViewer(content, { options: { rendererMode: 'replace', renderers: pptxRendererPackage } })
+  await viewer.load({ buffer: makeDeck(numbered(1)), type: 'pptx' })
+  expect([content.querySelector('.slide')?.textContent, fetched.mock.calls]).toEqual(['No 1', []])
+  await viewer.destroy()
+  fetched.mockRestore()
+})
+
 test('a slideshow goes from slide to slide and gives the place back', async () => {
   const { view, target, scroller } = await open(numbered(30))
   scroller.scrollTop = 1500

@@ -27,11 +27,14 @@ const largestFile = 160 * 1024 * 1024
 const shortDeck = 20
 const patience = 300
 
-/** Undefined: the worker that was built beside this module. */
-const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContext, page: Document) =>
-  presentation?.workerUrl
-    ? resolvePptxWorkerUrl(presentation, resolveAssetBase(page))
-    : resolveViewerAssetUrl(page, 'office-presentation', 'pptx-worker', signal)
+/** Undefined: the worker that was built beside this module. A classic script has none. */
+const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContext, page: Document) => {
+  if (presentation?.workerUrl) return resolvePptxWorkerUrl(presentation, resolveAssetBase(page))
+  if (import.meta.url) return undefined
+  const url = await resolveViewerAssetUrl(page, 'office-presentation', 'pptx-worker', signal)
+  if (url) return url
+  throw new Error('PPTX Worker URL is unavailable. Run paxel-copy-assets or provide presentation.workerUrl.')
+}
 
 const startWorker = (url: string | undefined, type: unknown) =>
   url
