@@ -21,26 +21,54 @@ const chunkSizeWarningLimit = 10_000
 const common = { configFile: false, logLevel: 'warn', publicDir: false, plugins: [pdfKitStyle] }
 
 /**
- * A page with a policy fetches its scripts one by one, as it comes to them. The modules wait for the whole page anyway,
- * so their tags go first: then all are on their way while the classic script runs.
+ * Lets the page ask for its scripts at once. One with a policy fetches them one by one, as it comes to them: the module
+ * waits for the whole page anyway, so its tag goes before the classic script's. What the module loads as it begins is
+ * already on its way then.
  * @type {import('vite').Plugin}
  */
-const modulesFirst = {
-  name: 'modules-first',
+const scriptsAtOnce = {
+  name: 'scripts-at-once',
   transformIndexHtml: {
     order: 'post',
-    handler(html) {
+    handler(html, { bundle = {} }) {
+      const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
+      const begun = chunks.find(chunk => chunk.isEntry)?.fileName
+      const viewer = chunks.find(chunk => chunk.facadeModuleId?.endsWith('/shell/host/open-document.ts'))
+      if (!viewer) throw new Error('The page can’t find the script that opens documents.')
+      const ahead = new Set([viewer.fileName])
+      for (const name of ahead) {
+        for (const imported of chunks.find(chunk => chunk.fileName === name)?.imports ?? []) {
+          if (imported !== begun) ahead.add(imported)
+        }
+      }
+      const links = [...ahead].map(name => `\n    <link rel="modulepreload" crossorigin href="./${name}">`).join('')
       const [classic = ''] = /\s*<script\s+src="[^"]*"><\/script>/.exec(html) ?? []
-      return html.replace(classic, '').replace(/(?=\s*<link rel="stylesheet")/, classic)
+      return html.replace(classic, '').replace(/(?=\s*<\/head>)/, classic + links)
     },
   },
 }
+
+/**
+ * Every file that the page asks for passes through the host app, so what several views share comes in few: what starts
+ * the page, the viewer, and the common ground of the Word views.
+ */
+const sharedFiles = [
+  { name: 'start', tags: [/** @type {const} */ ('$initial')], priority: 3 },
+  {
+    name: 'word',
+    test: /src\/word\/(?:view|model)/,
+    minShareCount: 2,
+    priority: 2,
+    includeDependenciesRecursively: false,
+  },
+  { name: 'viewer', test: /src\/(?:viewer|shell|locales)\/|dompurify/, minShareCount: 2, priority: 1 },
+]
 
 /** @param {string} out */
 const buildViewerPage = out =>
   build({
     ...common,
-    plugins: [modulesFirst, pdfKitStyle],
+    plugins: [scriptsAtOnce, pdfKitStyle],
     root: join(repository, 'office'),
     base: './',
     build: {
@@ -50,6 +78,7 @@ const buildViewerPage = out =>
       chunkSizeWarningLimit,
       assetsInlineLimit: 0,
       modulePreload: { polyfill: false },
+      rolldownOptions: { output: { codeSplitting: { groups: sharedFiles } } },
     },
   })
 

@@ -19,6 +19,12 @@ export const scripts = [
     to: 'office/vendor/docx/preset-shapes.js',
     global: 'paxelPresetShapes',
   },
+  {
+    from: 'src/codecs/pictures/shown-picture.ts',
+    to: 'office/vendor/docx/pictures.js',
+    global: 'paxelPictures',
+  },
+  { from: 'src/word/wordml/convert-wordml.ts', to: 'office/vendor/docx/wordml.js', global: 'paxelWordMl' },
   { from: 'src/pdf/worker/pdf.worker.ts', to: 'office/vendor/pdf/pdf.worker.mjs' },
   { from: 'src/markdown/math/math.ts', to: 'vantor/markdown/math/math.js' },
   { from: 'src/compatibility.ts', to: 'vantor/markdown/mermaid/compatibility.js' },

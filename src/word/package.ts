@@ -48,10 +48,10 @@ export const wordRendererPackage: RendererPackage = {
   preload(type, options) {
     const isBinary = definitions[1].extensions.includes(type)
     if (!isBinary && !definitions[0].extensions.includes(type)) return
+    const { worker = true, workerUrl } = options?.docx ?? {}
+    if (worker && workerUrl) startWorkerEarly(isBinary ? docWorkerUrl(workerUrl) : workerUrl)
     // What fails here fails again, and is told, when the document is opened.
     const views = isBinary ? [loadDocView] : [loadDocxView, () => import('./view/docx-converter')]
     for (const load of views) void load().catch(() => {})
-    const { worker = true, workerUrl } = options?.docx ?? {}
-    if (worker && workerUrl) startWorkerEarly(isBinary ? docWorkerUrl(workerUrl) : workerUrl)
   },
 }

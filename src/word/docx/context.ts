@@ -1,9 +1,9 @@
 // What every part of one conversion needs to know.
 
-import type { PresetShapes } from '../../codecs/drawing/shape-geometry'
 import type { ConversionOptions } from '../model'
 import type { ClassRules } from './class-rules'
 import type { Color, PageColors } from './colors'
+import type { Kits } from './kits'
 import type { Notes } from './notes'
 import type { Numbering } from './numbering'
 import type { Parts } from './parts'
@@ -22,8 +22,7 @@ export interface DocumentContext extends PageColors {
   notes: Notes
   pictures: Pictures
   rules: ClassRules
-  /** The table of all preset shapes, which is there from the first call on. */
-  presetShapes(): PresetShapes
+  presetShapes: Kits['presetShapes']
   /** The colour that the author gave to the paper. */
   paperColor: Color | undefined
   /** CSS for fonts in the order in which characters look for theirs. */

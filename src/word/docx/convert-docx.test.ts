@@ -1,8 +1,10 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { presetShapes } from '../../codecs/drawing/preset-shapes'
+import { toShownPicture } from '../../codecs/pictures/shown-picture'
 import type { ConversionOptions, PageElement, PageNode } from '../model'
 import { docxOf, paragraph } from '../test-docx'
+import { convertWordMlToDocx } from '../wordml/convert-wordml'
 import { convertDocx } from './convert-docx'
 
 const defaults: ConversionOptions = {
@@ -15,9 +17,11 @@ const defaults: ConversionOptions = {
   externalResourcePolicy: 'block',
 }
 
+const kits = { presetShapes: () => presetShapes, toShownPicture, convertWordMlToDocx }
+
 /** The converted document as a tree, with the CSS of each class. */
 const convert = (document: Uint8Array, options: Partial<ConversionOptions> = {}) => {
-  const batches = [...convertDocx(document, { ...defaults, ...options }, () => presetShapes)]
+  const batches = [...convertDocx(document, { ...defaults, ...options }, kits)]
   const css = batches.map(batch => batch.css).join('')
   const pages: PageElement[] = []
   for (const { to, nodes } of batches.flatMap(({ parts }) => parts)) {
@@ -386,7 +390,7 @@ test('embedded fonts are readable again', () => {
     'word/_rels/fontTable.xml.rels': strToU8(relationships),
     'word/own.odttf': scrambled,
   })
-  const [first] = convertDocx(packed, defaults, () => presetShapes)
+  const [first] = convertDocx(packed, defaults, kits)
   expect(first!.fonts).toMatchObject([{ family: 'Own', weight: '700', style: 'normal' }])
   expect([...new Uint8Array(first!.fonts[0].data)]).toEqual(Array.from({ length: 40 }, (_, index) => index))
 })
@@ -469,7 +473,7 @@ test('drawings have the outlines of their presets or their own, each part in its
 test('boxes and lines are drawn without the table of shapes', () => {
   const document = docxOf(['rect', 'ellipse', 'line'].map(name => drawn(`<a:prstGeom prst="${name}"/>`)).join(''))
   const load = vi.fn(() => presetShapes)
-  expect([...convertDocx(document, defaults, load)]).toHaveLength(1)
+  expect([...convertDocx(document, defaults, { ...kits, presetShapes: load })]).toHaveLength(1)
   expect(load).not.toHaveBeenCalled()
 })
 

@@ -7,6 +7,7 @@ import { type Color, darkPageText, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
 import { readEmbeddedFonts } from './embedded-fonts'
 import { createFontStacks } from './fonts'
+import type { Kits } from './kits'
 import { fromTwips, integer } from './measures'
 import { readNotes } from './notes'
 import { readNumbering } from './numbering'
@@ -52,7 +53,7 @@ const createContext = (
   options: ConversionOptions,
   settings: XmlElement | undefined,
   paperColor: Color | undefined,
-  presetShapes: DocumentContext['presetShapes'],
+  kits: Kits,
 ): DocumentContext => {
   const related = (type: string) => parts.related(parts.main, type)?.xml
   // A page in a colour of its own stays as it is.
@@ -70,19 +71,19 @@ const createContext = (
     options,
     parts,
     open(bytes) {
-      const inner = openParts(bytes)
-      const own = createContext(inner, options, inner.related(inner.main, 'settings')?.xml, paperColor, presetShapes)
+      const inner = openParts(bytes, kits)
+      const own = createContext(inner, options, inner.related(inner.main, 'settings')?.xml, paperColor, kits)
       const open = () => {
         throw new Error('A file within a file within the document is left out.')
       }
       return { ...own, rules: context.rules, pictures: context.pictures.join(inner), open }
     },
-    presetShapes,
+    presetShapes: kits.presetShapes,
     theme,
     numbering,
     styles: readStyles(related('styles'), theme, numbering),
     notes: readNotes(parts, settings, options.prefix),
-    pictures: createPictures(parts, options),
+    pictures: createPictures(parts, options, kits),
     rules: createClassRules(options.prefix),
     paperColor,
     isDark,
@@ -105,21 +106,14 @@ const readPaperColor = (document: XmlElement, settings: XmlElement | undefined) 
 /** More than a page can hold, as `pages` weighs it; some 5000 printed pages weigh less. */
 const mostNodes = 600_000
 
-/**
- * Converts a package. Throws when it is damaged, holds no document, or one that no page could show. `presetShapes` is
- * asked for its table when a drawing needs it.
- */
-export function* convertDocx(
-  bytes: Uint8Array,
-  options: ConversionOptions,
-  presetShapes: DocumentContext['presetShapes'],
-): Generator<Batch> {
-  const parts = openParts(bytes)
+/** Converts a package. Throws when it is damaged, holds no document, or one that no page could show. */
+export function* convertDocx(bytes: Uint8Array, options: ConversionOptions, kits: Kits): Generator<Batch> {
+  const parts = openParts(bytes, kits)
   const document = parts.xml(parts.main)
   if (!document) throw new Error('The document in the package is damaged.')
   const settings = parts.related(parts.main, 'settings')?.xml
   const paperColor = readPaperColor(document, settings)
-  const context = createContext(parts, options, settings, paperColor, presetShapes)
+  const context = createContext(parts, options, settings, paperColor, kits)
   const pages = createPages(context, switchOf(settings, 'w:evenAndOddHeaders') ?? false)
   let fonts = readEmbeddedFonts(parts)
   const takeBatch = (): Batch => {

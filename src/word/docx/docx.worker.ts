@@ -1,31 +1,47 @@
 import '../../compatibility'
-import type { PresetShapes } from '../../codecs/drawing/shape-geometry'
 import { readOdfBlocks } from '../odf/read-blocks'
 import { serveRequests } from '../serve-requests'
 import { convertDocx } from './convert-docx'
+import type { Kits } from './kits'
 
 declare const importScripts: (url: string) => void
-declare const paxelPresetShapes: { presetShapes: PresetShapes }
+declare const paxelPresetShapes: Pick<typeof import('../../codecs/drawing/preset-shapes'), 'presetShapes'>
+declare const paxelPictures: Pick<Kits, 'toShownPicture'>
+declare const paxelWordMl: Pick<Kits, 'convertWordMlToDocx'>
 
-let shapes: PresetShapes | undefined
-
-/** Few documents need the table, and it is as large as half of this script: it stands in one of its own beside it. */
-const loadPresetShapes = () => {
-  if (shapes) return shapes
-  try {
-    importScripts('preset-shapes.js')
-    shapes = paxelPresetShapes.presetShapes
-  } catch (error) {
-    console.warn('[paxel] The table of shapes is missing; they are drawn as rectangles.', error)
-    shapes = {}
+/** Runs a script that stands beside this one, at the first call. */
+const loadOnce = <T>(script: string, read: () => T) => {
+  let kit: T | undefined
+  return () => {
+    if (!kit) {
+      importScripts(script)
+      kit = read()
+    }
+    return kit
   }
-  return shapes
+}
+
+const loadPictures = loadOnce('pictures.js', () => paxelPictures)
+const loadWordMl = loadOnce('wordml.js', () => paxelWordMl)
+const loadShapes = loadOnce('preset-shapes.js', () => paxelPresetShapes.presetShapes)
+
+const kits: Kits = {
+  presetShapes() {
+    try {
+      return loadShapes()
+    } catch (error) {
+      console.warn('[paxel] The table of shapes is missing; they are drawn as rectangles.', error)
+      return {}
+    }
+  },
+  toShownPicture: bytes => loadPictures().toShownPicture(bytes),
+  convertWordMlToDocx: file => loadWordMl().convertWordMlToDocx(file),
 }
 
 serveRequests(request => {
   if (request.type === 'read-odf') return readOdfBlocks(request.payload.bytes, request.payload.kind)
   if (request.type === 'convert') {
-    return convertDocx(new Uint8Array(request.payload.bytes), request.payload.options, loadPresetShapes)
+    return convertDocx(new Uint8Array(request.payload.bytes), request.payload.options, kits)
   }
   throw new Error('Another worker reads such documents.')
 })

@@ -2,7 +2,7 @@
 
 import { type OfficePackage, openOfficePackage } from '../../codecs/packages/office-package'
 import { isPackage } from '../input-kind'
-import { convertWordMlToDocx } from '../wordml/convert-wordml'
+import type { Kits } from './kits'
 import { parseXml, type XmlElement } from './xml'
 
 export interface Parts extends OfficePackage {
@@ -19,8 +19,8 @@ export const largestPart = 128 * 1024 * 1024
  * Opens a package without unpacking anything yet, or the single XML file that Word 2003 wrote in its place. Throws when it
  * is damaged or holds no document.
  */
-export const openParts = (file: Uint8Array): Parts => {
-  const parts = openOfficePackage(isPackage(file) ? file : convertWordMlToDocx(file), parseXml)
+export const openParts = (file: Uint8Array, kits: Kits): Parts => {
+  const parts = openOfficePackage(isPackage(file) ? file : kits.convertWordMlToDocx(file), parseXml)
   const usual = 'word/document.xml'
   const main = parts.findRelated('', 'officeDocument') ?? (parts.has(usual) ? usual : undefined)
   if (!main) throw new Error('The package holds no document.')

@@ -1,8 +1,9 @@
 // Pictures of a package in a form that every web view shows.
 
-import { toShownPicture } from '../../codecs/pictures/shown-picture'
+import { pictureTypeOf, toWebPicture } from '../../codecs/pictures/web-picture'
 import { resolveResourceUrl } from '../../viewer'
 import type { Batch, ConversionOptions } from '../model'
+import type { Kits } from './kits'
 import { largestPart, type Parts } from './parts'
 
 export interface Pictures {
@@ -15,10 +16,10 @@ export interface Pictures {
 }
 
 /** Pictures that are damaged leave their place empty; the text around them still shows. */
-const readPicture = (parts: Parts, name: string) => {
+const readPicture = (parts: Parts, name: string, kits: Kits) => {
   try {
     const bytes = parts.bytes(name, largestPart)
-    const picture = bytes && toShownPicture(bytes)
+    const picture = bytes && (toWebPicture(bytes, pictureTypeOf(bytes)) ?? kits.toShownPicture(bytes))
     return picture && new Blob([picture.bytes as BlobPart], { type: picture.mimeType })
   } catch {
     return undefined
@@ -28,13 +29,14 @@ const readPicture = (parts: Parts, name: string) => {
 export const createPictures = (
   parts: Parts,
   { externalResourcePolicy }: Pick<ConversionOptions, 'externalResourcePolicy'>,
+  kits: Kits,
   found = { count: 0, fresh: [] as Batch['pictures'] },
 ): Pictures => {
   const ids = new Map<string, number | undefined>()
 
   const idOf = (name: string) => {
     if (ids.has(name)) return ids.get(name)
-    const data = readPicture(parts, name)
+    const data = readPicture(parts, name, kits)
     const id = data && found.count++
     ids.set(name, id)
     if (data) found.fresh.push([id!, data])
@@ -53,6 +55,6 @@ export const createPictures = (
       return id === undefined ? undefined : { id }
     },
     takeNew: () => found.fresh.splice(0),
-    join: others => createPictures(others, { externalResourcePolicy }, found),
+    join: others => createPictures(others, { externalResourcePolicy }, kits, found),
   }
 }

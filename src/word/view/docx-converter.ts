@@ -43,11 +43,17 @@ const conversionOptions = (options: DocxConverterOptions): ConversionOptions => 
 
 /** The converter on the page, for where no worker can start. */
 const convertHere = async (bytes: ArrayBuffer, options: ConversionOptions) => {
-  const [{ convertDocx }, { presetShapes }] = await Promise.all([
+  const [{ convertDocx }, { presetShapes }, { toShownPicture }, { convertWordMlToDocx }] = await Promise.all([
     import('../docx/convert-docx'),
     import('../../codecs/drawing/preset-shapes'),
+    import('../../codecs/pictures/shown-picture'),
+    import('../wordml/convert-wordml'),
   ])
-  return convertDocx(new Uint8Array(bytes), options, () => presetShapes)
+  return convertDocx(new Uint8Array(bytes), options, {
+    presetShapes: () => presetShapes,
+    toShownPicture,
+    convertWordMlToDocx,
+  })
 }
 
 /** Releases what a document holds outside its elements, and ends its rendering. Never throws. */

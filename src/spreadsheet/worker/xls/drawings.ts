@@ -11,7 +11,8 @@ import {
   readRecords,
 } from '../../../codecs/office-art/records'
 import { isStoredPicture, readStoredPicture, readStoreEntry } from '../../../codecs/office-art/stored-picture'
-import { type ShownPicture, toShownPicture } from '../../../codecs/pictures/shown-picture'
+import { toShownPicture } from '../../../codecs/pictures/shown-picture'
+import type { ShownPicture } from '../../../codecs/pictures/web-picture'
 import { dataUrlFromBytes } from '../../../codecs/text/base64'
 import type { AnchorMarker, AnchorPart, DrawingAnchor, DrawingPicture } from '../sheet'
 import { joinBytes, type RecordCursor, recordTypes, toContinue } from './records'

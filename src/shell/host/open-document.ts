@@ -1,61 +1,16 @@
-import { pdfRendererPackage } from '../../pdf/package'
-import { spreadsheetRendererPackage } from '../../spreadsheet/package'
-import { defaultAssetPaths, extensionOf, type RendererPackage, type ViewerOptions } from '../../viewer'
-import { wordRendererPackage } from '../../word/package'
+import type { ViewerOptions } from '../../viewer'
 import { mountViewer, type ViewerProps } from '..'
+import { type DocumentRequest, rendererOptions, renderers } from './document-request'
 import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
 import { provideOfficeFonts } from './office-fonts'
 import { connectPdfHost } from './pdf-host'
-import { presentationRendererPackage } from './presentation-package'
 import { hostStyle } from './style'
-
-const renderers: RendererPackage[] = [
-  wordRendererPackage,
-  spreadsheetRendererPackage,
-  presentationRendererPackage,
-  pdfRendererPackage,
-]
 
 const docxType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document'
 
 /** The page's only report to the host app. An error is final. */
 const report = (title: 'office-ready' | 'office-error') => {
   if (document.title !== 'office-error') document.title = title
-}
-
-/** "#", "?" and "%" mean something in addresses, which file names are read as; the name is shown nowhere. */
-const safeName = (name: string) => name.replace(/[#?%]/g, '_')
-
-/** Workers and policies of the renderers. */
-const sections: ViewerOptions = {
-  docx: {
-    workerUrl: '/office/vendor/docx/docx.worker.js',
-    workerJsZipUrl: '/office/vendor/docx/jszip.min.js',
-    externalLinkPolicy: 'block',
-    externalResourcePolicy: 'block',
-  },
-  // The worker takes small workbooks too, so that no file ever blocks the page.
-  spreadsheet: { workerUrl: '/office/vendor/xlsx/sheet.worker.js', workerAutoThreshold: 0 },
-  presentation: {
-    workerUrl: '/office/vendor/pptx/pptx.worker.js',
-    pptWorkerUrl: `/office/${defaultAssetPaths.pptWorker}`,
-    pptCache: false,
-  },
-  pdf: { toolbar: false, zoomToolbar: false, navigation: false, thumbnails: false },
-}
-
-const preloadRenderer = (name: string) => {
-  const type = extensionOf(name)
-  const renderer = renderers.find(({ definitions }) => definitions.some(row => row.extensions.includes(type)))
-  renderer?.preload?.(type, sections)
-}
-
-const fetchDocument = async (name: string) => {
-  const response = await fetch('/document/content')
-  if (!response.ok) throw new Error('Document unavailable')
-  const blob = await response.blob()
-  const isNamelessPdf = blob.type === 'application/pdf' && !extensionOf(name)
-  return new File([blob], isNamelessPdf ? `${name}.pdf` : name, { type: blob.type })
 }
 
 /** Renderers' elements that scroll by themselves. */
@@ -72,12 +27,10 @@ const focusDocument = (root: ParentNode) => {
   scroller.focus({ preventScroll: true })
 }
 
-const openDocument = async () => {
-  const query = new URLSearchParams(location.search)
-  const name = safeName(query.get('name') ?? 'null')
-  preloadRenderer(name)
-  if (/\.(?:doc|xls|ppt)[xm]?$/i.test(name)) provideOfficeFonts()
-  const file = await fetchDocument(name)
+/** Opens the document that the host app hands over; the page title tells how it went, unless this rejects. */
+export const openDocument = async (request: DocumentRequest) => {
+  const { name } = request
+  const file = await request.file
   const isDocx = /\.docx$/i.test(name) || file.type === docxType
   const fail = () => report('office-error')
   const pdf = /\.pdf$/i.test(file.name)
@@ -103,8 +56,8 @@ const openDocument = async () => {
     initialViewState: pdf?.initialViewState,
     rendererMode: 'replace',
     theme: /\.(?:xlsx?|csv)$/i.test(name) ? 'light' : 'system',
-    locale: query.get('locale') === 'zh-CN' ? 'zh-CN' : 'en-US',
-    ...sections,
+    locale: new URLSearchParams(location.search).get('locale') === 'zh-CN' ? 'zh-CN' : 'en-US',
+    ...rendererOptions,
     toolbar: !pdf?.hostSearches && {
       search: pdf !== undefined,
       position: 'top',
@@ -120,18 +73,10 @@ const openDocument = async () => {
   }
   const handle = mountViewer(viewer, { file, options, onEvent: pdf?.onEvent, onStateChange }, { onError: fail })
   pdf?.start(handle)
+  // The document is being read elsewhere now, so that the page has time for them.
+  if (/\.(?:doc|xls|ppt)[xm]?$/i.test(name)) provideOfficeFonts()
 
   const style = document.createElement('style')
   style.textContent = hostStyle
   getRoot().appendChild(style)
-}
-
-/** Opens the document that the host app hands over. Never rejects: the page title tells how it went. */
-export const startViewerPage = async () => {
-  try {
-    await openDocument()
-  } catch (error) {
-    console.error(error)
-    report('office-error')
-  }
 }

@@ -1,1 +1,0 @@
-export { startViewerPage } from './start'
