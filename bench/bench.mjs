@@ -43,7 +43,12 @@ const watch = first => {
   }).observe({ type: 'longtask', buffered: true })
   const look = () => {
     if (!/^office-(ready|error)$/.test(document.title)) return requestAnimationFrame(look)
-    requestAnimationFrame(() => requestAnimationFrame(() => Object.assign(measured, { ms: performance.now() })))
+    requestAnimationFrame(() =>
+      requestAnimationFrame(() => {
+        measured.ms = performance.now()
+        console.debug('shown')
+      }),
+    )
   }
   look()
   if (!first) return
@@ -87,8 +92,10 @@ try {
   const open = async (address, { first, use }) => {
     const page = await browser.newPage({ viewport: { width: 900, height: 1200 } })
     await page.addInitScript(watch, first)
+    // Asking the page whether it is ready would take its time.
+    const shown = page.waitForEvent('console', { predicate: said => said.text() === 'shown', timeout: 120_000 })
     await page.goto(address)
-    await page.waitForFunction(() => Reflect.get(window, 'measured').ms, null, { timeout: 120_000 })
+    await shown
     // Work that follows the first picture blocks the reader too.
     await page.waitForTimeout(500)
     if (use) await page.evaluate(use)
