@@ -178,6 +178,15 @@ test('the theme toggle draws the document anew at the same place and tells the p
   expect([toggle.title, contexts.at(-1)!.options.theme]).toEqual(['Switch to light mode', 'dark'])
 })
 
+test('who ends the viewer in a listener hears no more of it', async () => {
+  const later = vi.fn()
+  const { viewer } = mount({ file: file('one'), onStateChange: ({ ready }) => ready && viewer.destroy() })
+  viewer.subscribe(later)
+  await vi.waitFor(() => expect(contexts).toHaveLength(1))
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(later.mock.calls.map(([state]) => state.ready)).not.toContain(true)
+})
+
 test('an option that a later load leaves out is gone', async () => {
   const { viewer } = mount({ file: file('one'), options: { toolbar: { permissions: { download: false } } } })
   await ready(viewer)

@@ -241,6 +241,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     destroy() {
       if (destroyed) return
       destroyed = true
+      subscribers.clear()
       toolbar.destroy()
       pipeline.abort()
       stopSchemeQuery()
