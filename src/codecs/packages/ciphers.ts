@@ -94,10 +94,13 @@ export const passwordBytes = (password: string) => {
   return bytes
 }
 
-export const concatBytes = (first: Uint8Array, second: Uint8Array) => {
-  const joined = new Uint8Array(first.length + second.length)
-  joined.set(first)
-  joined.set(second, first.length)
+export const concatBytes = (...pieces: Uint8Array[]) => {
+  const joined = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    joined.set(piece, at)
+    at += piece.length
+  }
   return joined
 }
 

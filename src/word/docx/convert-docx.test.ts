@@ -189,6 +189,23 @@ test('the first paragraph of a page keeps no distance from the page before', () 
   expect(find(pages.slice(1), 'p').map(line => /margin:(\S+)/.exec(cssOf(line))?.[1])).toEqual(['10px', '10px'])
 })
 
+test('columns of different widths hold what their breaks put into them', () => {
+  const widths = '<w:col w:w="3000" w:space="300"/><w:col w:w="6000"/>'
+  const section = `<w:sectPr><w:cols w:num="2" w:equalWidth="0">${widths}</w:cols></w:sectPr>`
+  const column = '<w:p><w:r><w:br w:type="column"/><w:t>c</w:t></w:r></w:p>'
+  const { pages, cssOf } = convert(docxOf(paragraph('a') + paragraph('b') + column + section))
+  const [columns] = find(pages, 'article')[0].children as PageElement[]
+  expect(columns.children!.map(textOf)).toEqual(['ab', 'c'])
+  expect(
+    columns.children!.map(holder =>
+      /width:(.*?)px;margin-inline-end:(.*?)px/.exec(cssOf(holder as PageElement))!.slice(1),
+    ),
+  ).toEqual([
+    ['200', '20'],
+    ['400', '0'],
+  ])
+})
+
 test('a long table is written in pieces, which no cell reaches out of', () => {
   const cell = (merge: string) => `<w:tc><w:tcPr>${merge}</w:tcPr><w:p/></w:tc>`
   const row = (index: number) => {

@@ -132,7 +132,7 @@ export function* convertDocx(bytes: Uint8Array, options: ConversionOptions, kits
     const story: Story = { ...plain, canBreak: true, grid: section.grid, fields }
     for (const flow of convertBlocks({ name: '', attributes: {}, children: blocks }, noSurroundings, story)) {
       if (!isBreak(flow)) pages.add(flow)
-      else if (flow.breaks === 'column') pages.add({ tag: 'div', attributes: { class: 'docx-column-break' } })
+      else if (flow.breaks === 'column') pages.breakColumn()
       else if (options.breakPages) pages.breakPage()
       story.isFirstSheet = pages.isFirstSheet()
       if (pages.weight() < enough) continue

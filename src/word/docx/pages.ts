@@ -8,7 +8,7 @@ import type { DocumentContext } from './context'
 import { px } from './measures'
 import type { Note } from './notes'
 import { formatNumber } from './number-formats'
-import type { Paper, RunningKind, Section } from './section'
+import type { Columns, Paper, RunningKind, Section } from './section'
 import { borderCss } from './shading'
 import { createStory } from './story'
 import type { XmlElement } from './xml'
@@ -76,6 +76,21 @@ const textElement = ({ paper, columns, verticalAlign }: Section, isFirst: boolea
   return { tag: 'article', attributes: { class: isFirst ? name : `docx-next-sheet ${name}` } }
 }
 
+/** Columns of different widths. CSS has none that text flows through, so each holds what the author's breaks put there. */
+const unevenColumns = (
+  columns: PageNode[][],
+  { gap, widths = [] }: Columns,
+  { rules }: DocumentContext,
+): PageElement => ({
+  tag: 'div',
+  attributes: { class: rules.classFor('column-span:all;display:flex;flex-wrap:wrap;') },
+  children: columns.map((children, index) => {
+    const place = index % widths.length
+    const css = `flex:none;width:${px(widths[place])};margin-inline-end:${px(place === widths.length - 1 ? 0 : gap)};`
+    return { tag: 'div', attributes: { class: rules.classFor(css) }, children }
+  }),
+})
+
 const runningElement = (tag: 'header' | 'footer', paper: Paper, children: PageNode[], { rules }: DocumentContext) => {
   const isHeader = tag === 'header'
   const edge = children.length ? (isHeader ? paper.header : paper.footer) : 0
@@ -100,6 +115,8 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
   let page: { section: Section; number: number; isTitle: boolean; isEmpty: boolean } | undefined
   /** The sheet of paper that the page has grown to, and how much of its height is taken. */
   let sheet = { section: undefined as Section | undefined, isFirst: true, filled: 0 }
+  /** What the sheet's columns hold, where these differ in width and wait for each other. */
+  let waiting: PageNode[][] = [[]]
   const runningParts = new Map<string, XmlElement | undefined>()
 
   const append = (to: PagePart['to'], node: PageNode) => {
@@ -107,6 +124,13 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
     if (last?.to === to) last.nodes.push(node)
     else collected.push({ to, nodes: [node] })
     weight += weigh(node)
+  }
+
+  const layColumns = () => {
+    const columns = waiting
+    waiting = [[]]
+    if (columns.length > 1) append('text', unevenColumns(columns, sheet.section!.columns, context))
+    else for (const node of columns[0]) append('text', node)
   }
 
   const appendNotes = (kind: Note['kind'], { paper }: Section) => {
@@ -132,6 +156,7 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
   }
 
   const endPage = () => {
+    layColumns()
     if (!page) return
     appendNotes('footnote', page.section)
     append('page', running('footer', page))
@@ -146,6 +171,7 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
   }
 
   const beginSheet = (section: Section, isFirst: boolean) => {
+    layColumns()
     sheet = { section, isFirst, filled: 0 }
     append('page', textElement(section, isFirst, context))
   }
@@ -169,12 +195,18 @@ export const createPages = (context: DocumentContext, hasEvenPages: boolean) => 
       const needed = estimateHeight(node, width / count)
       if (filled && filled + needed > height * count) beginSheet(section!, false)
       sheet.filled += needed
-      append('text', node)
+      if (section!.columns.widths) waiting[waiting.length - 1].push(node)
+      else append('text', node)
       page!.isEmpty = false
+    },
+    breakColumn() {
+      if (sheet.section!.columns.widths) waiting.push([])
+      else append('text', { tag: 'div', attributes: { class: 'docx-column-break' } })
     },
     /** Whether the page has not grown beyond one sheet of paper yet. */
     isFirstSheet: () => sheet.isFirst,
     end() {
+      layColumns()
       if (page) appendNotes('endnote', page.section)
       endPage()
     },

@@ -19,11 +19,19 @@ export interface Paper {
 
 export type RunningKind = 'default' | 'first' | 'even'
 
+export interface Columns {
+  count: number
+  gap: number
+  hasLine: boolean
+  /** Where they differ. */
+  widths?: number[]
+}
+
 export interface Section {
   /** How it begins, such as "nextPage" or "continuous". */
   type: string
   paper: Paper
-  columns: { count: number; gap: number; hasLine: boolean }
+  columns: Columns
   /** Distance of text lines that keep to a grid. */
   grid?: number
   /** Relationships of the running heads and feet. */
@@ -74,6 +82,19 @@ const readRunning = (properties: XmlElement | undefined, name: string) => {
   return references
 }
 
+const readColumns = (element: XmlElement | undefined): Columns => {
+  const columns = elementsOf(element, 'w:col').map(({ attributes }) => attributes)
+  const count = Math.max(1, Math.min(12, integer(element?.attributes['w:num']) ?? 1))
+  const widths = columns.map(column => fromTwips(column['w:w']) ?? 0)
+  const areUneven = count > 1 && widths.length === count && Math.max(...widths) - Math.min(...widths) > 8
+  return {
+    count,
+    gap: fromTwips((areUneven ? columns[0] : element?.attributes)?.['w:space']) ?? 48,
+    hasLine: /^(?:1|true|on)$/.test(element?.attributes['w:sep'] ?? ''),
+    ...(areUneven && { widths }),
+  }
+}
+
 const borderSides = { 'w:top': 'top', 'w:right': 'right', 'w:bottom': 'bottom', 'w:left': 'left' } as const
 
 /** Reads section properties. Running heads and feet that it does not name are those of the section before. */
@@ -82,7 +103,6 @@ export const readSection = (
   before: Section | undefined,
   theme: ThemeColors,
 ): Section => {
-  const columns = childOf(properties, 'w:cols')
   const grid = childOf(properties, 'w:docGrid')?.attributes ?? {}
   const numbers = childOf(properties, 'w:pgNumType')?.attributes ?? {}
   const pitch = /^(?:lines|linesAndChars|snapToChars)$/.test(grid['w:type'] ?? '') && fromTwips(grid['w:linePitch'])
@@ -91,11 +111,7 @@ export const readSection = (
   return {
     type: childValue(properties, 'w:type') ?? 'nextPage',
     paper: readPaper(properties),
-    columns: {
-      count: Math.max(1, Math.min(12, integer(columns?.attributes['w:num']) ?? 1)),
-      gap: fromTwips(columns?.attributes['w:space']) ?? 48,
-      hasLine: /^(?:1|true|on)$/.test(columns?.attributes['w:sep'] ?? ''),
-    },
+    columns: readColumns(childOf(properties, 'w:cols')),
     headers: { ...before?.headers, ...readRunning(properties, 'w:headerReference') },
     footers: { ...before?.footers, ...readRunning(properties, 'w:footerReference') },
     hasTitlePage: switchOf(properties, 'w:titlePg') ?? false,

@@ -1,6 +1,7 @@
 // Writes the DOCX package that a Word 2003 XML document becomes.
 
-import { strToU8, zipSync } from 'fflate'
+import { strToU8, Zip, ZipPassThrough } from 'fflate'
+import { concatBytes } from '../../codecs/packages/ciphers'
 import { escapeHtml } from '../../codecs/text/escape'
 import type { XmlElement } from '../../codecs/text/xml'
 
@@ -48,6 +49,19 @@ const decodePicture = (text: string) => {
   return Uint8Array.from(atob(packed), character => character.charCodeAt(0))
 }
 
+/** Puts files into a ZIP archive as they are: it is taken apart again at once. */
+const archiveOf = (files: Record<string, Uint8Array>) => {
+  const pieces: Uint8Array[] = []
+  const archive = new Zip((_, piece) => pieces.push(piece))
+  for (const [name, data] of Object.entries(files)) {
+    const entry = new ZipPassThrough(name)
+    archive.add(entry)
+    entry.push(data, true)
+  }
+  archive.end()
+  return concatBytes(...pieces)
+}
+
 /** The package while it is being written. `namespaces` are those of the source, by their prefixes. */
 export const createPackage = (namespaces: Map<string, string>) => {
   const files: Record<string, Uint8Array> = {}
@@ -92,7 +106,7 @@ export const createPackage = (namespaces: Map<string, string>) => {
       storeRelationships('_rels/.rels', [relationship(1, 'officeDocument', 'word/document.xml')])
       const defaults = defaultTypes.map(([Extension, ContentType]) => element('Default', { Extension, ContentType }))
       store('[Content_Types].xml', element('Types', { xmlns: contentTypes }, [...defaults, ...overrides]))
-      return zipSync(files, { level: 0 })
+      return archiveOf(files)
     },
   }
 }
