@@ -13,8 +13,7 @@ const colorOf = (ref: number | undefined, index: number | undefined) =>
 
 const BLACK = '#000000'
 
-/** Black lines are as dark as the text, so that they show in a dark theme too. */
-export const borderCss = (border: Border | undefined) => {
+const borderCss = (border: Border | undefined, black: string) => {
   if (!border?.borderType || border.nil) return undefined
   const { borderType, lineWidth = 0, colorRef, color } = border
   const points = Math.max(2, lineWidth) / (borderType >= firstPicture ? 1 : 8)
@@ -22,7 +21,7 @@ export const borderCss = (border: Border | undefined) => {
   const style = lineStyles[borderType] ?? 'solid'
   // Two lines and the gap between them take a pixel each.
   const pixels = Math.max(style === 'double' ? 3 : 1, Math.round((points * 96) / 72))
-  return `${pixels}px ${style} ${ink === BLACK ? 'currentColor' : ink}`
+  return `${pixels}px ${style} ${ink === BLACK ? black : ink}`
 }
 
 const properties: Record<Side, string> = {
@@ -31,9 +30,6 @@ const properties: Record<Side, string> = {
   bottom: 'border-bottom',
   left: 'border-inline-start',
 }
-
-export const bordersCss = (borders: Partial<Record<Side, Border>>) =>
-  Object.fromEntries(Object.entries(properties).map(([side, property]) => [property, borderCss(borders[side as Side])]))
 
 /** How much of a fill its own colour takes, in percent, by the number of its pattern. */
 const shares = [0, 100, 5, 10, 20, 25, 30, 40, 50, 60, 70, 75, 80, 90]
@@ -66,7 +62,7 @@ const paperCss = (paper: string | undefined) => {
   return { 'background-color': paper, color: isDark ? '#ffffff' : undefined }
 }
 
-export const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
+const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
   if (!shading || shading.nil) return {}
   const { pattern } = shading
   const back = colorOf(shading.backgroundColorRef, shading.backgroundColorIndex)
@@ -78,4 +74,16 @@ export const shadingCss = (shading: Shading | undefined): Record<string, string 
   const isStraight = hatch === '0deg' || hatch === '90deg'
   const lines = `${ink} 0 1px,transparent 1px ${isStraight ? 4 : 5}px`
   return { ...paperCss(paper), 'background-image': `repeating-linear-gradient(${hatch},${lines})` }
+}
+
+/** The lines around something and its fill. */
+export const boxCss = (borders: Partial<Record<Side, Border>>, shading: Shading | undefined) => {
+  const fill = shadingCss(shading)
+  // Black lines are as dark as the text, so that they show in a dark theme too. On a dark fill text is white.
+  const black = fill.color ? BLACK : 'currentColor'
+  const lines = Object.entries(properties).map(([side, property]) => [
+    property,
+    borderCss(borders[side as Side], black),
+  ])
+  return { ...Object.fromEntries(lines), ...fill } as Record<string, string | undefined>
 }

@@ -49,6 +49,11 @@ const cellSpacing = atLeast(7, o => ({
   ftsWidth: o.u8(4),
   wWidth: o.u16(5),
 }))
+/** Holds for all cells of the row, though its range names only the first. */
+const rowSpacing: Read = o => {
+  const spacing = cellSpacing(o)
+  return spacing && { ...spacing, range: { first: 0, lim: 255 } }
+}
 const setShading = (odd: boolean) => atLeast(13, o => ({ range: readRange(o, 1), shading: readShd(o, 3), odd }))
 const cellFlag = atLeast(1, o => ({ range: readRange(o, 1), value: o.u8(3) }))
 
@@ -187,8 +192,8 @@ export const SprmOpcodes = {
   sprmTSetShdOdd: [0xd62e, 'setShading', setShading(true)],
   sprmTSetBrc: [0xd62f, 'setBorder', setBorder(12, readBrc)],
   sprmTCellPadding: [0xd632, 'cellPadding', cellSpacing],
-  sprmTCellSpacingDefault: [0xd633, 'cellSpacing', cellSpacing],
-  sprmTCellPaddingDefault: [0xd634, 'cellPadding', cellSpacing],
+  sprmTCellSpacingDefault: [0xd633, 'cellSpacing', rowSpacing],
+  sprmTCellPaddingDefault: [0xd634, 'cellPadding', rowSpacing],
   sprmTCellWidth: [
     0xd635,
     'cellWidth',

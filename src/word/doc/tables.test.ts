@@ -62,6 +62,25 @@ test('cells whose paragraphs don’t say that they lie in a table still do', () 
   expect(outline(markupOf([...rows, text('z')]))).toBe('[(|x|y)(|ab|c)]z')
 })
 
+test('lines around a dark fill stay black, though its text is white', () => {
+  const borders = sprm(0xd605, 24, ...Array.from({ length: 6 }, () => [4, 1, 0, 0]).flat())
+  const black = sprm(0xd612, 10, 0, 0, 0, 255, 0, 0, 0, 0, 0, 0)
+  const [cellTag] = markupOf(rowOf([cell('a')], { looks: [borders, black] })).match(/<td[^>]*>/)!
+  expect(cellTag).toContain('color:#ffffff')
+  expect(cellTag.match(/1px solid #000000/g)).toHaveLength(4)
+})
+
+test('the room in cells is that of their row where they have none of their own', () => {
+  const [ofRow, ofSecond] = [sprm(0xd634, 6, 0, 1, 15, 3, 45, 0), sprm(0xd632, 6, 1, 2, 1, 3, 90, 0)]
+  const markup = markupOf(rowOf([cell('a'), cell('b')], { looks: [ofRow, ofSecond] }))
+  expect(markup.match(/padding-(?:top|bottom):\w+/g)).toEqual([
+    'padding-top:3px',
+    'padding-bottom:3px',
+    'padding-top:6px',
+    'padding-bottom:3px',
+  ])
+})
+
 test('cells have the lines of their table, their own lines and fills', () => {
   const line = [4, 1, 0, 0]
   const borders = sprm(0xd605, 24, ...Array.from({ length: 6 }, () => line).flat())

@@ -2,7 +2,7 @@
 
 import { escapeHtml } from '../../codecs/text/escape'
 import { icoColors } from './colors'
-import { bordersCss, shadingCss } from './line-css'
+import { boxCss } from './line-css'
 import { alignmentName, type CharacterState, type ParagraphState } from './properties'
 
 export type CssRules = Record<string, string | number | false | undefined>
@@ -117,8 +117,7 @@ export const paragraphCss = (state: ParagraphState): CssRules => ({
   'break-after': state.keepNext && 'avoid',
   'break-before': state.pageBreakBefore && 'page',
   direction: state.rtlPara && 'rtl',
-  ...bordersCss(state.borders),
+  ...boxCss(state.borders, state.shading),
   ...(state.joinsAbove && { 'border-top': undefined }),
   ...(state.joinsBelow && { 'border-bottom': undefined }),
-  ...shadingCss(state.shading),
 })

@@ -2,7 +2,7 @@
 
 import { element, type MarkupPiece, type OpenTag } from '../markup'
 import type { RowCell, TableBlock, TableRow } from './document'
-import { bordersCss, shadingCss } from './line-css'
+import { boxCss } from './line-css'
 import type { Side } from './operands'
 import { verticalAlignName } from './properties'
 import { type CssRules, onSheet, px, styleAttribute } from './text-css'
@@ -68,12 +68,11 @@ const cellCss = ({ meta }: RowCell): CssRules => {
     'white-space': meta.noWrap && 'nowrap',
     'text-align': meta.fitText && 'justify',
     'vertical-align': meta.vertAlign !== undefined && verticalAlignName(meta.vertAlign),
-    ...bordersCss(meta.borders ?? {}),
+    ...boxCss(meta.borders ?? {}, meta.shading),
     'padding-top': room('top'),
     'padding-inline-end': room('right'),
     'padding-bottom': room('bottom'),
     'padding-inline-start': room('left'),
-    ...shadingCss(meta.shading),
   }
 }
 
