@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { atom, concat, u16, u32 } from '../../codecs/office-art/test-records'
 import type { RenderContext, RenderedView, ViewerOptions } from '../../viewer'
-import { docOf, rowOf, sprm, text } from '../doc/test-doc'
+import { docOf, rowOf, sprm, type TestParagraph, text } from '../doc/test-doc'
 import { renderDocDocument } from './doc-view'
 
 let target: HTMLElement
@@ -40,13 +40,27 @@ test('what comes in many portions stands as if it had come at once', async () =>
   expect([...target.querySelectorAll('td')].map(cell => cell.textContent)).toEqual(lines)
 })
 
+test('a long word stays in its cell', async () => {
+  const word = { runs: [['NBK101/'.repeat(9), sprm(0x0835, 1)]] } satisfies TestParagraph
+  await show(docOf(rowOf([word, text('b')].map(paragraph => ({ content: [paragraph], width: 1500 })))))
+  const [cell, span] = ['td', 'td span'].map(name => target.querySelector(name)!.getBoundingClientRect())
+  expect(span.right).toBeLessThanOrEqual(cell.right)
+})
+
 test('text stays readable on its fill in the dark theme', async () => {
+  const [black, navy] = [1, 9].map(color => sprm(0x2a42, color))
+  const line = {
+    runs: [
+      ['a', black],
+      ['b', navy],
+    ],
+  } satisfies TestParagraph
   const fill = (blue: number, green: number, red: number) => sprm(0xd612, 10, 0, 0, 0, 255, red, green, blue, 0, 0, 0)
-  const rowsOn = (looks: Uint8Array) => rowOf([{ content: [text('a', sprm(0x2a42, 1))], width: 2000 }], { looks })
+  const rowsOn = (looks: Uint8Array) => rowOf([{ content: [line], width: 2000 }], { looks })
   document.body.dataset.viewerTheme = 'dark'
-  await show(docOf([text('a', sprm(0x2a42, 1)), ...rowsOn(fill(0, 255, 255)), text('b', sprm(0x2a42, 1))]))
+  await show(docOf([...rowsOn(fill(0, 255, 255)), text('-'), ...rowsOn(new Uint8Array())]))
   const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
-  expect(colors).toEqual(['rgb(230, 237, 243)', 'rgb(0, 0, 0)', 'rgb(230, 237, 243)'])
+  expect(colors).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 128)', 'rgb(230, 237, 243)', 'rgb(121, 176, 255)'])
   delete document.body.dataset.viewerTheme
 })
 

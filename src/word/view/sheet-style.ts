@@ -35,6 +35,29 @@ const surface = (fallback: string) => `var(--paxel-render-surface-background, ${
 const inDarkTheme = (rules: (theme: string) => string) =>
   `${rules('[data-viewer-theme="dark"]')}\n@media (prefers-color-scheme: dark) {${rules('[data-viewer-theme="system"]')}}`
 
+/** Colours of text that can't be read on dark paper, and what shows in their place. */
+const darkInks = {
+  '#000000': '#e6edf3',
+  '#000080': '#79b0ff',
+  '#0000ff': '#79b0ff',
+  '#800000': '#ff8f85',
+  '#800080': '#e0a3f0',
+}
+
+/** Text on a fill keeps its colour, or is dark. */
+const textInDark = (page: string) => `
+${page} [style*="background-color"] { color: #111; }
+${Object.entries(darkInks)
+  .map(
+    ([ink, shown]) => `
+${page} span[style*="color:${ink}"] { color: ${shown} !important; }
+${page} [style*="background-color"] span[style*="color:${ink}"],
+${page} span[style*="background-color"][style^="color:${ink}"],
+${page} span[style*="background-color"][style*=";color:${ink}"] { color: ${ink} !important; }`,
+  )
+  .join('')}
+`
+
 /** The sheets and the desk that they lie on. */
 export const stageStyle = `
 .zelvo-stage {
@@ -59,18 +82,14 @@ export const stageStyle = `
 .zelvo-page .zelvo-cell { min-width: 1.5em; padding: 4px 6px; vertical-align: top; word-break: normal; overflow-wrap: normal; }
 .zelvo-page .zelvo-cell .zelvo-paragraph { margin-bottom: 4px; overflow-wrap: break-word; }
 .zelvo-page .zelvo-cell .zelvo-paragraph:last-child { margin-bottom: 0; }
-.zelvo-page .zelvo-cell span { word-break: normal; overflow-wrap: normal; }
+.zelvo-page .zelvo-cell span { word-break: normal; overflow-wrap: break-word; }
 .zelvo-page .zelvo-page-break { display: none; }
 .zelvo-part { display: flow-root; }
 ${inDarkTheme(
   theme => `
 ${theme} .zelvo-stage { background: ${surface('#111827')}; }
 ${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; }
-${theme} .zelvo-page span[style*="color:#000000"] { color: #e6edf3 !important; }
-${theme} .zelvo-page [style*="background-color"] { color: #111; }
-${theme} .zelvo-page [style*="background-color"] span[style*="color:#000000"],
-${theme} .zelvo-page span[style*="background-color"][style^="color:#000000"],
-${theme} .zelvo-page span[style*="background-color"][style*=";color:#000000"] { color: #000 !important; }
+${textInDark(`${theme} .zelvo-page`)}
 ${theme} .zelvo-image { background: #fff; }
 ${theme} .zelvo-link { color: #58a6ff; }
 ${theme} .zelvo-attachment { border-color: #30363d; background: #21262d; color: #58a6ff; }
