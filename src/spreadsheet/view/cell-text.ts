@@ -34,10 +34,23 @@ const createRun = (page: Document, run: RichTextRun, { font = '', zoom }: CellTe
   return element
 }
 
+/** Where upright lines begin that are read downwards; those that are read upwards begin at the other end. */
+const lineStarts = { top: 'start', middle: 'center', bottom: 'end' }
+const upwardLineStarts = { top: 'end', middle: 'center', bottom: 'start' }
+
 /** Turns a text; upright lines of text are left to the web view, which then knows how high they are. */
-const turnText = ({ style }: HTMLElement, rotation: number) => {
+const turnText = (
+  { style }: HTMLElement,
+  rotation: number,
+  verticalAlign: CellTextStyle['verticalAlign'] = 'bottom',
+) => {
   if (rotation === 90 || rotation === 180 || rotation === 255) {
     style.writingMode = 'vertical-rl'
+    // What has no room is cut off rather than written over the neighbours.
+    style.maxWidth = style.maxHeight = '100%'
+    style.overflow = 'hidden'
+    style.padding = `${cellPadding}px 0`
+    style.textAlign = (rotation === 90 ? upwardLineStarts : lineStarts)[verticalAlign]
     if (rotation === 255) style.textOrientation = 'upright'
     if (rotation === 90) style.transform = 'rotate(180deg)'
   } else style.transform = `rotate(${rotation > 90 ? rotation - 90 : -rotation}deg)`
@@ -86,7 +99,7 @@ export const fillCellText = (element: HTMLElement, text: string, look: CellTextS
     content.style.transform = 'scale(0.92)'
     content.style.transformOrigin = `${look.horizontalAlign} center`
   }
-  if (look.textRotation) turnText(content, look.textRotation)
+  if (look.textRotation) turnText(content, look.textRotation, look.verticalAlign)
   if (look.richText) {
     content.dataset.paxelRichText = 'true'
     content.append(...look.richText.map(run => createRun(page, run, look)))

@@ -144,7 +144,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
           font: font === bodyFont ? undefined : font,
           color: mark ? '#202124' : readableColor(style, darkMode),
           horizontalAlign,
-          verticalAlign: style.verticalAlign ?? column?.verticalAlign ?? 'middle',
+          verticalAlign: style.verticalAlign ?? column?.verticalAlign ?? (style.textRotation ? 'bottom' : 'middle'),
           zoom,
           shown,
         })

@@ -107,6 +107,32 @@ test('texts keep to the room that they had in the font of the file', async () =>
   expect(widths[1]).toBeLessThan(40 * 0.507 * 10 * 1.02)
 })
 
+test('upright lines begin at the bottom of their cell', async () => {
+  const { find } = await show(
+    createWorkbookFile({
+      sheets: [
+        {
+          name: 'A',
+          cells: '<row r="1" ht="150"><c r="A1" s="1" t="inlineStr"><is><t>a long line\nshort</t></is></c></row>',
+        },
+      ],
+      styles:
+        '<cellXfs><xf/><xf applyAlignment="1"><alignment horizontal="center" textRotation="90" wrapText="1"/></xf></cellXfs>',
+    }),
+  )
+  await vi.waitFor(() => expect(texts(find)).toHaveLength(1))
+  const [cell] = find('.excel-cell')
+  const text = cell.querySelector('.wrapped')!.firstChild!
+  const bottomOf = (start: number, end: number) => {
+    const range = document.createRange()
+    range.setStart(text, start)
+    range.setEnd(text, end)
+    return Math.round(range.getBoundingClientRect().bottom)
+  }
+  const bottom = Math.round(cell.getBoundingClientRect().bottom) - 2
+  expect([bottomOf(0, 11), bottomOf(12, 17)]).toEqual([bottom, bottom])
+})
+
 test('a screen of thousands of cells fills up to its last one', async () => {
   const line = (row: number) => Array.from({ length: 60 }, (_, column) => `${row}/${column}`).join(',')
   const table = new TextEncoder().encode(Array.from({ length: 200 }, (_, row) => line(row)).join('\n'))
