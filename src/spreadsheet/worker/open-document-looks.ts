@@ -1,14 +1,14 @@
 // The looks of OpenDocument spreadsheets (ISO/IEC 26300). Their values come from the general reader, which drops fonts,
 // fills, lines and sizes; those are found here.
 import { openZip } from '../../codecs/packages/zip'
+import { decodeEntities } from '../../codecs/text/xml'
 import type { CellStyle } from './cell-style'
 import type { ColorRef } from './colors'
 import { type ColumnRecord, createMemoryRows, maxColumns, maxRows, type Sheet } from './sheet'
 import { type BorderSide, compact } from './styles'
-import { childOf, elementsOf, findElements, parseXml, type XmlElement } from './xml'
+import { childOf, elementsOf, parseXml, type XmlElement } from './xml'
 
-/** Larger contents show without their looks, which would take too long. */
-const maxContent = 64 * 1024 * 1024
+const maxContent = 512 * 1024 * 1024
 
 /** Empty cells with a look of their own, in one workbook. */
 const maxEmptyCells = 200_000
@@ -94,7 +94,7 @@ const createStyles = (parts: readonly (XmlElement | undefined)[]) => {
       styles.set(`${style.attributes['style:family']} ${style.attributes['style:name'] ?? ''}`, style)
     }
   }
-  const known = new Map<string, Properties>()
+  const properties = new Map<string, Properties>()
   const readProperties = (family: string, name: string, depth: number): Properties => {
     const style = styles.get(`${family} ${name}`)
     const parent = style?.attributes['style:parent-style-name']
@@ -104,61 +104,55 @@ const createStyles = (parts: readonly (XmlElement | undefined)[]) => {
   }
   const propertiesOf = (family: string, name = '') => {
     const key = `${family} ${name}`
-    const properties = known.get(key) ?? readProperties(family, name, 0)
-    known.set(key, properties)
-    return properties
+    const found = properties.get(key) ?? readProperties(family, name, 0)
+    properties.set(key, found)
+    return found
   }
   const cells = new Map<string, CellStyle>()
   return {
     propertiesOf,
     /** Cells of one style share its record. */
     cellStyle(name: string) {
-      const look = cells.has(name) ? {} : propertiesOf('table-cell', name)
-      const style = cells.get(name) ?? toCellStyle(look, fonts.get(look['style:font-name']))
+      const known = cells.get(name)
+      if (known) return known
+      const look = propertiesOf('table-cell', name)
+      const style = toCellStyle(look, fonts.get(look['style:font-name']))
       cells.set(name, style)
       return style
     },
   }
 }
 
+type Styles = ReturnType<typeof createStyles>
+
 // --- Sheets ---
 
-/** The rows or columns of a table, those in groups too. */
-const partsOf = (table: XmlElement, name: string): XmlElement[] =>
-  elementsOf(table).flatMap(part => {
-    if (part.name === name) return [part]
-    return /^table-(?:header-)?(?:row|column)(?:s|-group)$/.test(part.name) ? partsOf(part, name) : []
-  })
+const tablePattern =
+  /<(\/?)table:(table|table-column|table-row|table-cell|covered-table-cell)(?=[\s/>])((?:[^>"']|"[^"]*"|'[^']*')*)>/g
 
-const repeatsOf = ({ attributes }: XmlElement, kind: 'rows' | 'columns') =>
-  Math.max(1, Number(attributes[`table:number-${kind}-repeated`]) || 1)
+const attributePatterns = {
+  name: /\stable:name\s*=\s*["']([^"']*)/,
+  style: /\stable:style-name\s*=\s*["']([^"']*)/,
+  cellStyle: /\stable:default-cell-style-name\s*=\s*["']([^"']*)/,
+  visibility: /\stable:visibility\s*=\s*["']([^"']*)/,
+  repeats: /\stable:number-(?:rows|columns)-repeated\s*=\s*["'](\d+)/,
+}
+const attributeOf = (tag: string, name: keyof typeof attributePatterns) => attributePatterns[name].exec(tag)?.[1]
+const repeatsOf = (tag: string) => Math.max(1, Number(attributeOf(tag, 'repeats') ?? 1))
+const isHidden = (tag: string) => /^(?:collapse|filter)$/.test(attributeOf(tag, 'visibility') ?? '')
 
-const isHidden = ({ attributes }: XmlElement) => /^(?:collapse|filter)$/.test(attributes['table:visibility'] ?? '')
-
-const addLooks = (sheet: Sheet, table: XmlElement, styles: ReturnType<typeof createStyles>, mostEmpty: number) => {
-  let emptyLeft = mostEmpty
+/** Takes the tags of a table one by one and gives the sheet their looks. */
+const createTableReader = (sheet: Sheet, styles: Styles, emptyCells: { left: number }) => {
   const columns: ColumnRecord[] = []
   const columnStyles: CellStyle[] = []
-  for (const column of partsOf(table, 'table-column')) {
-    const style = styles.cellStyle(column.attributes['table:default-cell-style-name'] ?? 'Default')
-    const record: ColumnRecord = {
-      wpx: toPixels(styles.propertiesOf('table-column', column.attributes['table:style-name'])['style:column-width']),
-      hidden: isHidden(column),
-      s: style.fill || style.border ? style : undefined,
-    }
-    for (let left = repeatsOf(column, 'columns'); left && columns.length < maxColumns; left--) {
-      columns.push(record)
-      columnStyles.push(style)
-    }
-  }
-
-  const readCells = (row: XmlElement) =>
-    elementsOf(row).map(cell => {
-      const name = cell.attributes['table:style-name']
-      return { repeats: repeatsOf(cell, 'columns'), style: name === undefined ? undefined : styles.cellStyle(name) }
-    })
   const rows = new Map(sheet.rows.read(0, sheet.rows.rowCount))
-  const addRow = (row: number, cells: ReturnType<typeof readCells>) => {
+  const heights: number[] = []
+  let nextRow = 0
+  /** What follows only fills the sheet up to its last row. */
+  let isOver = false
+  let cells: { repeats: number; style: CellStyle | undefined }[] = []
+
+  const fillRow = (row: number) => {
     const record = rows.get(row) ?? { cells: [] }
     let column = 0
     for (const { repeats, style } of cells) {
@@ -167,49 +161,89 @@ const addLooks = (sheet: Sheet, table: XmlElement, styles: ReturnType<typeof cre
       for (let at = column; at < end; at++) {
         const known = record.cells[at]
         if (known) known.s = style ?? columnStyles[at]
-        else if (showsEmpty && emptyLeft-- > 0) record.cells[at] = { t: 'z', s: style }
+        else if (showsEmpty && emptyCells.left-- > 0) record.cells[at] = { t: 'z', s: style }
       }
       column += repeats
     }
     if (record.cells.length) rows.set(row, record)
   }
-  const heights: number[] = []
-  let row = 0
-  for (const element of partsOf(table, 'table-row')) {
-    const repeats = repeatsOf(element, 'rows')
-    const isFiller = repeats >= manyRepeats
-    const end = Math.min(row + repeats, isFiller ? sheet.rows.rowCount : maxRows)
-    const own = toPixels(styles.propertiesOf('table-row', element.attributes['table:style-name'])['style:row-height'])
-    const height = isHidden(element) ? 0 : (own ?? Number.NaN)
-    const cells = readCells(element)
-    for (let at = row; at < end; at++) {
-      heights[at] = height
-      addRow(at, cells)
-    }
-    row += repeats
-    if (isFiller && row >= sheet.rows.rowCount) break
+  return {
+    addColumns(tag: string) {
+      const style = styles.cellStyle(attributeOf(tag, 'cellStyle') ?? 'Default')
+      const column: ColumnRecord = {
+        wpx: toPixels(styles.propertiesOf('table-column', attributeOf(tag, 'style'))['style:column-width']),
+        hidden: isHidden(tag),
+        s: style.fill || style.border ? style : undefined,
+      }
+      for (let left = repeatsOf(tag); left && columns.length < maxColumns; left--) {
+        columns.push(column)
+        columnStyles.push(style)
+      }
+    },
+    addCells(tag: string) {
+      const name = attributeOf(tag, 'style')
+      cells.push({ repeats: repeatsOf(tag), style: name === undefined ? undefined : styles.cellStyle(name) })
+    },
+    /** Ends the row that began with the tag. */
+    addRows(tag: string) {
+      const repeats = repeatsOf(tag)
+      const own = toPixels(styles.propertiesOf('table-row', attributeOf(tag, 'style'))['style:row-height'])
+      const height = isHidden(tag) ? 0 : (own ?? Number.NaN)
+      const isFiller = repeats >= manyRepeats
+      const end = isOver ? 0 : Math.min(nextRow + repeats, isFiller ? sheet.rows.rowCount : maxRows)
+      for (let row = nextRow; row < end; row++) {
+        heights[row] = height
+        fillRow(row)
+      }
+      nextRow += repeats
+      isOver ||= isFiller && nextRow >= sheet.rows.rowCount
+      cells = []
+    },
+    end() {
+      sheet.columns = columns
+      sheet.rows = createMemoryRows(
+        rows,
+        Float32Array.from(heights, height => height ?? Number.NaN),
+      )
+    },
   }
-  sheet.columns = columns
-  sheet.rows = createMemoryRows(
-    rows,
-    Float32Array.from(heights, height => height ?? Number.NaN),
-  )
-  return emptyLeft
+}
+
+/** A damaged part costs only what it says. */
+const parseSound = (read: () => string | undefined) => {
+  try {
+    return parseXml(read() ?? '')
+  } catch {
+    return undefined
+  }
 }
 
 /** Gives the sheets of an OpenDocument package their looks. Other files stay as they are. Throws for a damaged one. */
 export const addOpenDocumentLooks = (data: ArrayBuffer, sheets: readonly Sheet[]) => {
   const archive = openZip(data)
-  const size = archive.sizeOf('content.xml')
-  if (!size || size > maxContent) return
-  const [named, content] = ['styles.xml', 'content.xml'].map(part => {
-    const text = archive.text(part, maxContent)
-    return text ? parseXml(text) : undefined
-  })
-  const styles = createStyles([named, content])
-  let emptyLeft = maxEmptyCells
-  for (const table of findElements(childOf(content, 'body'), 'table')) {
-    const sheet = sheets.find(({ name }) => name === table.attributes['table:name'])
-    if (sheet) emptyLeft = addLooks(sheet, table, styles, emptyLeft)
+  const content = archive.text('content.xml', maxContent)
+  const body = content?.indexOf('<office:body') ?? -1
+  if (!content || body < 0) return
+  const styles = createStyles([
+    parseSound(() => archive.text('styles.xml', maxContent)),
+    parseSound(() => `${content.slice(0, body)}</office:document-content>`),
+  ])
+  const emptyCells = { left: maxEmptyCells }
+  let table: ReturnType<typeof createTableReader> | undefined
+  let rowTag = ''
+  for (const [, isEnd, name, tag] of content.slice(body).matchAll(tablePattern)) {
+    if (name === 'table') {
+      table?.end()
+      const sheet = isEnd
+        ? undefined
+        : sheets.find(each => each.name === decodeEntities(attributeOf(tag, 'name') ?? ''))
+      table = sheet && createTableReader(sheet, styles, emptyCells)
+    } else if (name === 'table-row') {
+      if (isEnd) table?.addRows(rowTag)
+      else if (tag.endsWith('/')) table?.addRows(tag)
+      rowTag = tag
+    } else if (isEnd) continue
+    else if (name === 'table-column') table?.addColumns(tag)
+    else table?.addCells(tag)
   }
 }

@@ -45,10 +45,18 @@ const limitPackage = (data: ArrayBuffer) => {
   if (!content || !largeRepeat.test(content)) return data
   const names = ['mimetype', 'META-INF/manifest.xml', 'styles.xml', 'meta.xml']
   const kept = names.flatMap(name => {
-    const bytes = archive.bytes(name, largestContent)
-    return bytes ? [[name, bytes] as const] : []
+    try {
+      const bytes = archive.bytes(name, largestContent)
+      return bytes ? [[name, bytes] as const] : []
+    } catch {
+      return [] // The cells show without it.
+    }
   })
-  const parts = { ...Object.fromEntries(kept), 'content.xml': strToU8(limitRepeats(content)) }
+  const usual = {
+    'META-INF/manifest.xml': strToU8('<manifest:manifest/>'),
+    'styles.xml': strToU8('<office:document-styles/>'),
+  }
+  const parts = { ...usual, ...Object.fromEntries(kept), 'content.xml': strToU8(limitRepeats(content)) }
   return zipSync(parts, { level: 0 }).buffer as ArrayBuffer
 }
 

@@ -72,6 +72,7 @@ test.each([
   ['bytes that mean nothing', toBytes('garbage\x00\x01'), 'damaged'],
   ['a PDF under the name of a workbook', toBytes('%PDF-1.7 …'), 'not-a-spreadsheet'],
   ['an old text document', compoundFile({ WordDocument: new Uint8Array(9) }).buffer, 'not-a-spreadsheet'],
+  ['an old workbook of zeros', compoundFile({ Workbook: new Uint8Array(9000) }).buffer, 'damaged'],
   ['a locked package', compoundFile({ EncryptedPackage: new Uint8Array(9) }).buffer, 'encrypted'],
 ])('%s is refused with its reason', async (_what, bytes, reason) => {
   expect((await open(bytes)).reply).toMatchObject({ type: 'parseError', payload: { reason } })

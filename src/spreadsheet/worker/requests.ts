@@ -11,7 +11,7 @@ import type {
 } from '../protocol'
 import { getWorksheetDisplayBounds, type WorksheetDisplayBounds } from './bounds'
 import { readDelimitedText } from './delimited-text'
-import { classifySpreadsheetInput, isZipPackage, SpreadsheetError } from './input'
+import { classifySpreadsheetInput, isCompoundFile, isRecordStream, isZipPackage, SpreadsheetError } from './input'
 import { readLibraryWorkbook, workbookOf } from './library-workbook'
 import { openOoxmlWorkbook } from './ooxml-workbook'
 import { type SearchSettings, searchWorkbook } from './search'
@@ -48,7 +48,12 @@ const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'w
   const bytes = new Uint8Array(data)
   if (isZipPackage(bytes)) return (await openOoxmlWorkbook(data)) ?? readLibraryWorkbook(data, 'array')
   const stream = unwrapWorkbook(bytes)
-  return openXlsWorkbook(stream) ?? readLibraryWorkbook(stream.slice().buffer, 'array')
+  const workbook = openXlsWorkbook(stream)
+  // The library would take damaged records for text.
+  if (!workbook && isCompoundFile(bytes) && !isRecordStream(stream)) {
+    throw new SpreadsheetError('damaged', 'The workbook begins with no record.')
+  }
+  return workbook ?? readLibraryWorkbook(stream.slice().buffer, 'array')
 }
 
 const knownBounds = new WeakMap<Sheet, WorksheetDisplayBounds>()
