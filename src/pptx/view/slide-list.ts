@@ -3,7 +3,7 @@
 
 import { findScrollerAround } from '../../viewer'
 import { createElement } from './elements'
-import { shrinkTextToFit } from './text-fit'
+import { growColumns, shrinkTextToFit } from './text-fit'
 
 interface SlideRecord {
   number: number
@@ -41,11 +41,16 @@ export const createSlideList = ({ content, createSlide }: SlideListSettings) => 
 
   const fitTexts = (slide: HTMLElement) => {
     const { fonts } = slide.ownerDocument
-    const boxes = slide.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']")
+    const shrinkable = slide.querySelectorAll<HTMLElement>("[data-pptx-autofit='normal']")
+    const columns = slide.querySelectorAll<HTMLElement>('.pptx-columns')
+    const fitAll = () => {
+      shrinkTextToFit(shrinkable)
+      growColumns(columns)
+    }
+    if (!shrinkable.length && !columns.length) return
     // Asking for a size makes the page look for the fonts of the slide; only in them does its text have its size.
-    if (boxes.length && slide.offsetHeight && fonts.status === 'loading') {
-      void fonts.ready.then(() => shrinkTextToFit(boxes))
-    } else shrinkTextToFit(boxes)
+    if (slide.offsetHeight && fonts.status === 'loading') void fonts.ready.then(fitAll)
+    else fitAll()
   }
 
   const mount = (record: SlideRecord) => {

@@ -225,6 +225,17 @@ test('cells can be read upwards', async () => {
     return range.getBoundingClientRect().top
   }
   expect(letterTop(1)).toBeLessThan(letterTop(0))
+  // It begins at the lower end of the cell, which is 200 pixels high.
+  const [, top, , height] = boxOf(textIn(slide, 'up'))
+  expect(top + height).toBeGreaterThan(230)
+})
+
+test('text that is too long for its columns grows downwards', async () => {
+  const body = '<a:bodyPr numCol="2"/>'
+  const [slide] = await draw({
+    slides: [shape({ box: [0, 0, 300, 100], body, paragraphs: paragraph('A line of text').repeat(9) })],
+  })
+  for (const line of slide.querySelectorAll('.slide-prgrph')) expect(boxOf(line)[0]).toBeLessThan(290)
 })
 
 const png = Uint8Array.from(

@@ -51,6 +51,7 @@ ${slideMarkup} [data-pptx-wrap='none'] .pptx-text { flex: none; white-space: pre
 ${slideMarkup} .pptx-centered { display: grid; grid-template-columns: fit-content(100%); justify-content: center; }
 ${slideMarkup} .pptx-centered.v-mid { align-content: center; }
 ${slideMarkup} .pptx-centered.v-down { align-content: end; }
+${slideMarkup} .pptx-columns { display: block; column-fill: auto; }
 ${slideMarkup} .pptx-bullet { flex: none; white-space: pre; }
 ${slideMarkup} .pptx-marker { flex: none; }
 ${slideMarkup} .pregraph-ltr { direction: ltr; }

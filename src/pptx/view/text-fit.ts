@@ -1,4 +1,4 @@
-// Shrinks text that its author's program has shrunk too: with this web view's fonts it may need more room.
+// Keeps text in its box, as far as its author's program did: with this web view's fonts it may need more room.
 
 const smallest = 0.7
 const mostSteps = 8
@@ -79,4 +79,9 @@ export const shrinkTextToFit = (boxes: Iterable<HTMLElement>) => {
     for (const crowd of crowded) crowd.overflow = measureOverflow(crowd.box, crowd.countsWidth)
     crowded = crowded.filter(({ overflow, scale }) => overflow > 1 && scale > smallest)
   }
+}
+
+/** Columns that are too short for their text grow downwards, where web views would add more of them at the side. */
+export const growColumns = (boxes: Iterable<HTMLElement>) => {
+  for (const box of boxes) if (box.scrollWidth > box.clientWidth + tolerance) box.style.height = 'auto'
 }

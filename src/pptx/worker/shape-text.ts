@@ -46,6 +46,9 @@ const readBodyProperties = (bodies: XmlElement[]): TextBodyProperties => {
 
 const anchors: Readonly<Record<string, string>> = { ctr: 'v-mid', b: 'v-down' }
 
+/** The class that anchors text in its box. */
+export const textAnchorClass = (anchor: string | undefined) => anchors[anchor ?? ''] ?? 'v-up'
+
 /** Text that runs downwards. Only "vert" and "vert270" lay letters on their side that stand upright in such lines. */
 export const verticalCss: Readonly<Record<string, string>> = {
   vert: 'writing-mode:vertical-rl;text-orientation:sideways;',
@@ -65,7 +68,7 @@ export const paddingCss = ([top, right, bottom, left]: number[], direction: stri
 const columnsCss = (bodies: XmlElement[]) => {
   const count = Math.min(16, firstNumber(bodies, 'numCol') ?? 1)
   const gap = px(emuToPx(firstAttribute(bodies, 'spcCol')))
-  return count > 1 ? `display:block;column-count:${count};column-gap:${gap};column-fill:auto;` : ''
+  return count > 1 ? `column-count:${count};column-gap:${gap};` : ''
 }
 
 /** The text's rectangle in the shape's frame, and how far it is turned against the shape. */
@@ -123,13 +126,15 @@ export const renderShapeText = (
     // Groups mirror what they hold, but never its letters.
     scene.group?.mirrored ? 'scale(-1,1)' : '',
   ].join('')
+  const columns = columnsCss(bodies)
   const style = [
     `left:${px(left)};top:${px(top)};width:${px(width)};height:${px(height)};${paddingCss(insets, direction)}`,
     transforms && `transform:${transforms};`,
     verticalCss[direction] ?? '',
-    columnsCss(bodies),
+    columns,
   ].join('')
-  const centered = isTrueFlag(firstAttribute(bodies, 'anchorCtr')) ? ' pptx-centered' : ''
-  const anchor = anchors[firstAttribute(bodies, 'anchor') ?? 't'] ?? 'v-up'
-  return `<div class='content ${anchor}${centered}' data-pptx-autofit='${autofit}' data-pptx-wrap='${wrap}' style='${style}'>${content}</div>`
+  const isCentered = !columns && isTrueFlag(firstAttribute(bodies, 'anchorCtr'))
+  const flow = columns ? ' pptx-columns' : isCentered ? ' pptx-centered' : ''
+  const anchor = textAnchorClass(firstAttribute(bodies, 'anchor'))
+  return `<div class='content ${anchor}${flow}' data-pptx-autofit='${autofit}' data-pptx-wrap='${wrap}' style='${style}'>${content}</div>`
 }

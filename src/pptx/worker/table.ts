@@ -6,7 +6,7 @@ import { borderCss, readLine } from './line'
 import { identityOf } from './non-visual'
 import { mapExtent, px, readFrame } from './placement'
 import type { Scene } from './scene'
-import { paddingCss, readInset, runsUpwards, verticalCss } from './shape-text'
+import { paddingCss, readInset, runsUpwards, textAnchorClass, verticalCss } from './shape-text'
 import { type CellPosition, findTableStyle, type Side, type StylePart, stylePartsOf } from './table-style'
 import { renderTextBody } from './text-body'
 import { styleListsOf } from './text-style'
@@ -55,7 +55,8 @@ const cellCss = (properties: XmlElement | undefined, parts: StylePart[], scene: 
   )
 }
 
-const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, scene: Scene) => {
+/** `height` is that of the cell's rows. */
+const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, height: number, scene: Scene) => {
   const { deck } = scene.context
   const properties = childOf(cell, 'a:tcPr')
   const body = childOf(cell, 'a:txBody')
@@ -67,18 +68,21 @@ const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, sc
     lineScale: 1,
   })
   const sources = properties ? [properties] : []
-  const direction = properties?.attributes.vert
   const insets = [
     readInset(sources, 'marT', 45_720),
     readInset(sources, 'marR', 91_440),
     readInset(sources, 'marB', 45_720),
     readInset(sources, 'marL', 91_440),
   ]
+  const direction = properties?.attributes.vert
+  const vertical = verticalCss[direction ?? '']
+  // Lines that run along a cell's height need to know it.
+  const box = vertical ? `${vertical}width:100%;height:${px(height)};` : ''
   const turn = runsUpwards(direction) ? 'transform:rotate(180deg);' : ''
-  const inner = paddingCss(insets, direction) + (verticalCss[direction ?? ''] ?? '') + turn
+  const anchor = vertical ? ` ${textAnchorClass(properties?.attributes.anchor)}` : ''
   const look = cellCss(properties, parts, scene)
   const name = look && ` class='${deck.classes.register(look, '_tbl_cell_css_')}'`
-  return `<td${name}${spans}><div class='pptx-table-cell-content' style='${inner}'>${content}</div></td>`
+  return `<td${name}${spans}><div class='pptx-table-cell-content${anchor}' style='${paddingCss(insets, direction)}${box}${turn}'>${content}</div></td>`
 }
 
 const spanOf = (cell: XmlElement, attribute: string, most: number) =>
@@ -87,6 +91,7 @@ const spanOf = (cell: XmlElement, attribute: string, most: number) =>
 const renderRows = (table: XmlElement, style: XmlElement | undefined, scene: Scene) => {
   const flags = childOf(table, 'a:tblPr')?.attributes ?? {}
   const rows = elementsOf(table, 'a:tr')
+  const heights = rows.map(row => mapExtent(numberOf(row, 'h') ?? 0, 'y', scene.group))
   const lastRow = rows.length - 1
   /** Cells that a merged one lies over, as "row,column". */
   const covered = new Set<string>()
@@ -101,10 +106,10 @@ const renderRows = (table: XmlElement, style: XmlElement | undefined, scene: Sce
       for (let y = 0; y < down; y++) for (let x = 0; x < across; x++) covered.add(`${rowIndex + y},${column + x}`)
       const position: CellPosition = { row: rowIndex, column, lastRow, lastColumn }
       const spans = (down > 1 ? ` rowspan='${down}'` : '') + (across > 1 ? ` colspan='${across}'` : '')
-      return renderTableCell(cell, stylePartsOf(style, flags, position), spans, scene)
+      const height = heights.slice(rowIndex, rowIndex + down).reduce((sum, one) => sum + one, 0)
+      return renderTableCell(cell, stylePartsOf(style, flags, position), spans, height, scene)
     })
-    const height = mapExtent(numberOf(row, 'h') ?? 0, 'y', scene.group)
-    return `<tr style='height:${px(height)}'>${written.join('')}</tr>`
+    return `<tr style='height:${px(heights[rowIndex])}'>${written.join('')}</tr>`
   })
 }
 
