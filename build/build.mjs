@@ -11,6 +11,9 @@ import { copies, scripts } from './web-root.mjs'
 
 const repository = fileURLToPath(new URL('..', import.meta.url))
 
+/** The module with which the viewer begins. */
+const documentOpener = join(repository, 'src/shell/host/open-document.ts')
+
 /** The oldest web view that the pages serve. */
 const target = 'chrome83'
 
@@ -33,7 +36,7 @@ const scriptsAtOnce = {
     handler(html, { bundle = {} }) {
       const chunks = Object.values(bundle).filter(file => file.type === 'chunk')
       const begun = chunks.find(chunk => chunk.isEntry)?.fileName
-      const viewer = chunks.find(chunk => chunk.facadeModuleId?.endsWith('/shell/host/open-document.ts'))
+      const viewer = chunks.find(chunk => chunk.moduleIds.includes(documentOpener))
       if (!viewer) throw new Error('The page can’t find the script that opens documents.')
       const ahead = new Set([viewer.fileName])
       for (const name of ahead) {
@@ -48,20 +51,36 @@ const scriptsAtOnce = {
   },
 }
 
+const docxViews = ['docx-view', 'docx-converter'].map(name => join(repository, `src/word/view/${name}.ts`))
+
 /**
- * Every file that the page asks for passes through the host app, so what several views share comes in few: what starts
- * the page, the viewer, and the common ground of the Word views.
+ * Puts what Word needs for every document of today into one file.
+ * @type {import('rolldown').CodeSplittingNameFunction}
+ */
+const docxName = (id, graph) => {
+  const modules = new Set(docxViews)
+  for (const name of modules) {
+    for (const imported of graph.getModuleInfo(name)?.importedIds ?? []) {
+      if (imported.includes('/src/word/')) modules.add(imported)
+    }
+  }
+  return modules.has(id) ? 'word' : null
+}
+
+/**
+ * Every file that the page asks for passes through the host app, so there are few of them for each document. None of these
+ * holds what only some readers ask for.
  */
 const sharedFiles = [
   { name: 'start', tags: [/** @type {const} */ ('$initial')], priority: 3 },
+  { name: docxName, priority: 2, includeDependenciesRecursively: false },
   {
-    name: 'word',
-    test: /src\/word\/(?:view|model)/,
+    name: 'viewer',
+    test: /src\/(?:shell|locales|viewer(?!\/(?:output|sanitizer|image)))\//,
     minShareCount: 2,
-    priority: 2,
+    priority: 1,
     includeDependenciesRecursively: false,
   },
-  { name: 'viewer', test: /src\/(?:viewer|shell|locales)\/|dompurify/, minShareCount: 2, priority: 1 },
 ]
 
 /** @param {string} out */
@@ -78,7 +97,11 @@ const buildViewerPage = out =>
       chunkSizeWarningLimit,
       assetsInlineLimit: 0,
       modulePreload: { polyfill: false },
-      rolldownOptions: { output: { codeSplitting: { groups: sharedFiles } } },
+      rolldownOptions: {
+        // What loads late in general may well come along with a file that is needed at once.
+        checks: { ineffectiveDynamicImport: false },
+        output: { codeSplitting: { groups: sharedFiles } },
+      },
     },
   })
 
