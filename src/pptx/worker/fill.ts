@@ -8,7 +8,7 @@ import { patternPicture } from './pattern-fills'
 import { type PictureEffects, pictureEffectsCss, readPictureEffects } from './picture-effects'
 import type { Scene } from './scene'
 import { angleToDegrees } from './units'
-import { childOf, elementsOf, numberOf, toFraction, type XmlElement } from './xml'
+import { childOf, elementsOf, firstOf, numberOf, toFraction, type XmlElement } from './xml'
 
 interface GradientStop {
   color: string
@@ -138,13 +138,8 @@ export const readFillElement = (element: XmlElement, scene: Scene, placeholder?:
 }
 
 /** The fill that a properties element holds. */
-export const readFill = (properties: XmlElement | undefined, scene: Scene, placeholder?: string): Fill | undefined => {
-  for (const child of elementsOf(properties)) {
-    const fill = readFillElement(child, scene, placeholder)
-    if (fill) return fill
-  }
-  return undefined
-}
+export const readFill = (properties: XmlElement | undefined, scene: Scene, placeholder?: string): Fill | undefined =>
+  firstOf(elementsOf(properties), child => readFillElement(child, scene, placeholder))
 
 /**
  * What a style reference such as `a:fillRef` picks from a list of the theme, with the colour that it brings. Indexes

@@ -4,7 +4,7 @@ import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { type Fill, findThemeStyle, readFill } from './fill'
 import type { Scene } from './scene'
 import { emuToPx } from './units'
-import { childOf, elementsOf, isElement, toFraction, type XmlElement } from './xml'
+import { childOf, elementsOf, firstOf, isElement, toFraction, type XmlElement } from './xml'
 
 export interface Line {
   /** Pixels. */
@@ -69,10 +69,10 @@ export const readLine = (own: XmlElement | undefined, scene: Scene, reference?: 
   const lines = [own, style].filter(isElement)
   const fill = readFill(own, scene) ?? readFill(style, scene, color)
   if (!fill || fill.kind === 'none') return undefined
-  const first = (read: (line: XmlElement) => string | undefined) => lines.map(read).find(value => value !== undefined)
-  const cap = first(line => line.attributes.cap)
+  const first = (name: string) => firstOf(lines, ({ attributes }): string | undefined => attributes[name])
+  const cap = first('cap')
   return {
-    width: emuToPx(first(line => line.attributes.w) ?? 9525),
+    width: emuToPx(first('w') ?? 9525),
     fill,
     dashes: readDashes(lines),
     cap: cap === 'rnd' ? 'round' : cap === 'sq' ? 'square' : 'butt',

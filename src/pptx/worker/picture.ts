@@ -13,7 +13,7 @@ import { findPlaceholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { MediaEntry, Scene } from './scene'
 import { drawShape } from './shape'
-import { childOf, type XmlElement } from './xml'
+import { childOf, firstOf, type XmlElement } from './xml'
 
 const areaCss = ({ left, top, width, height }: Area) =>
   `left:${threeDecimals(left)}%;top:${threeDecimals(top)}%;width:${threeDecimals(width)}%;height:${threeDecimals(height)}%;`
@@ -95,10 +95,7 @@ export const renderPicture = (picture: XmlElement, scene: Scene): string => {
   const { deck } = scene.context
   const properties = childOf(picture, 'p:spPr')
   const models = findPlaceholder(picture, scene.context)?.models ?? []
-  const frame = [picture, ...models].reduce<Frame | undefined>(
-    (found, source) => found ?? readFrame(childOf(source, 'p:spPr', 'a:xfrm'), scene.group),
-    undefined,
-  )
+  const frame = firstOf([picture, ...models], source => readFrame(childOf(source, 'p:spPr', 'a:xfrm'), scene.group))
   if (!frame) return ''
   const url = findPicture(childOf(picture, 'p:blipFill', 'a:blip'), scene)
   const media = deck.playsMedia ? readMedia(picture, scene) : undefined

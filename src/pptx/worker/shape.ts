@@ -19,7 +19,7 @@ import { findPlaceholder, type Placeholder } from './placeholders'
 import { type Frame, frameCss, readFrame, transformCss } from './placement'
 import type { Scene } from './scene'
 import { renderShapeText } from './shape-text'
-import { childOf, isElement, type XmlElement } from './xml'
+import { childOf, firstOf, isElement, type XmlElement } from './xml'
 
 /** What a shape says itself, then what it stands in for. */
 export interface Sources {
@@ -33,14 +33,6 @@ const readSources = (shape: XmlElement, { context }: Scene): Sources => {
   const placeholder = findPlaceholder(shape, context)
   const properties = [shape, ...(placeholder?.models ?? [])].map(source => childOf(source, 'p:spPr')).filter(isElement)
   return { shape, placeholder, properties }
-}
-
-const firstOf = <Value>(properties: XmlElement[], read: (element: XmlElement) => Value | undefined) => {
-  for (const element of properties) {
-    const value = read(element)
-    if (value !== undefined) return value
-  }
-  return undefined
 }
 
 const readGeometry = (properties: XmlElement[], { width, height }: Frame): Geometry => {

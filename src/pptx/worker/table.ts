@@ -10,7 +10,7 @@ import { paddingCss, readInset, runsUpwards, textAnchorClass, verticalCss } from
 import { type CellPosition, findTableStyle, type Side, type StylePart, stylePartsOf } from './table-style'
 import { renderTextBody } from './text-body'
 import { styleListsOf } from './text-style'
-import { childOf, elementsOf, isElement, isTrueFlag, numberOf, type XmlElement } from './xml'
+import { childOf, elementsOf, firstOf, isElement, isTrueFlag, numberOf, type XmlElement } from './xml'
 
 const ownLines: Readonly<Record<Side, string>> = { left: 'a:lnL', right: 'a:lnR', top: 'a:lnT', bottom: 'a:lnB' }
 
@@ -33,13 +33,8 @@ const readStyleFill = (style: XmlElement | undefined, scene: Scene) =>
   readFill(childOf(style, 'a:fill'), scene) ?? readFillReference(childOf(style, 'a:fillRef'), scene)
 
 const readCellFill = (properties: XmlElement | undefined, parts: StylePart[], scene: Scene) => {
-  const own = readFill(properties, scene)
-  if (own) return own
-  for (const { element } of parts) {
-    const fill = readStyleFill(childOf(element, 'a:tcStyle'), scene)
-    if (fill) return fill
-  }
-  return undefined
+  const styles = parts.map(({ element }) => element)
+  return readFill(properties, scene) ?? firstOf(styles, style => readStyleFill(childOf(style, 'a:tcStyle'), scene))
 }
 
 const anchors: Readonly<Record<string, string>> = { ctr: 'middle', b: 'bottom' }

@@ -9,18 +9,13 @@ import { type Fill, fillCss, readFill } from './fill'
 import { runFontFamily } from './fonts'
 import { mainColor, readLine } from './line'
 import { px } from './placement'
-import type { Scene } from './scene'
 import { firstAttribute, firstNumber, type ParagraphStyle } from './text-style'
 import { emuToPx, pointsToPx } from './units'
-import { childOf, isTrueFlag, toFraction, type XmlElement } from './xml'
+import { childOf, firstOf, isElement, isTrueFlag, toFraction, type XmlElement } from './xml'
 
 /** The properties that decide about a run, its own first. */
-const runSources = (properties: XmlElement | undefined, { runDefaults, styles }: ParagraphStyle) => [
-  ...(properties ? [properties] : []),
-  ...runDefaults.own,
-  ...styles.references,
-  ...runDefaults.inherited,
-]
+const runSources = (properties: XmlElement | undefined, { runDefaults, styles }: ParagraphStyle) =>
+  [properties, ...runDefaults.own, ...styles.references, ...runDefaults.inherited].filter(isElement)
 
 /** The size of raised and lowered text, as a share of its size on the line. */
 const raisedSize = 2 / 3
@@ -29,30 +24,20 @@ const raisedSize = 2 / 3
 export const runFontSize = (properties: XmlElement | undefined, style: ParagraphStyle) =>
   pointsToPx(firstNumber(runSources(properties, style), 'sz') ?? 1800) * style.styles.fontScale
 
-const firstColor = (sources: XmlElement[], { context }: Scene) => {
-  for (const source of sources) {
-    const color = resolveColor(source, context.palette)
-    if (color) return color
-  }
-  return undefined
-}
-
 /** The fill of a run: its own, that of its text's styles, the shape's or table's colour, then what is inherited. */
 export const runFill = (
   properties: XmlElement | undefined,
   { runDefaults, styles }: ParagraphStyle,
 ): Fill | undefined => {
   const { scene, references } = styles
-  const firstFill = (sources: (XmlElement | undefined)[]) => {
-    for (const source of sources) {
+  const firstFill = (sources: XmlElement[]) =>
+    firstOf(sources, source => {
       const fill = readFill(source, scene)
-      if (fill && fill.kind !== 'none') return fill
-    }
-    return undefined
-  }
-  const color = firstColor(references, scene)
+      return fill?.kind === 'none' ? undefined : fill
+    })
+  const color = firstOf(references, source => resolveColor(source, scene.context.palette))
   return (
-    firstFill([properties, ...runDefaults.own]) ??
+    firstFill([properties, ...runDefaults.own].filter(isElement)) ??
     (color ? { kind: 'solid', color } : undefined) ??
     firstFill(runDefaults.inherited)
   )
@@ -137,7 +122,7 @@ export const fontFamilyOf = (
     .find(index => index !== undefined)
   const isChosen = referenced === 'major' || referenced === 'minor'
   const isTitle = /^(?:title|ctrTitle|subTitle)$/.test(placeholderType ?? '')
-  const sources = [...(properties ? [properties] : []), ...own, ...(isChosen ? [] : inherited)]
+  const sources = [properties, ...own, ...(isChosen ? [] : inherited)].filter(isElement)
   const group = isChosen ? referenced : isTitle ? 'major' : 'minor'
   return runFontFamily({ sources, group, language, text }, scene.context)
 }

@@ -3,7 +3,7 @@
 
 import type { Placeholder } from './placeholders'
 import type { Scene } from './scene'
-import { childOf, elementsOf, isElement, numberOf, toNumber, type XmlElement } from './xml'
+import { childOf, elementsOf, firstOf, isElement, numberOf, toNumber, type XmlElement } from './xml'
 
 export interface TextStyles {
   scene: Scene
@@ -67,18 +67,11 @@ export const paragraphStyleOf = (own: XmlElement | undefined, styles: TextStyles
 }
 
 /** The first value that a source gives. */
-export const firstAttribute = (sources: XmlElement[], name: string) => {
-  for (const { attributes } of sources) if (attributes[name] !== undefined) return attributes[name]
-  return undefined
-}
+export const firstAttribute = (sources: XmlElement[], name: string) =>
+  firstOf(sources, ({ attributes }): string | undefined => attributes[name])
 
 /** The first child that any source holds, of one name or several. */
-export const firstChild = (sources: XmlElement[], ...names: string[]) => {
-  for (const source of sources) {
-    const child = elementsOf(source).find(({ name }) => names.includes(name))
-    if (child) return child
-  }
-  return undefined
-}
+export const firstChild = (sources: XmlElement[], ...names: string[]) =>
+  firstOf(sources, source => elementsOf(source).find(({ name }) => names.includes(name)))
 
 export const firstNumber = (sources: XmlElement[], name: string) => toNumber(firstAttribute(sources, name))

@@ -48,6 +48,15 @@ export const parseXml = (xml: string): XmlElement => {
 
 export const isElement = (element: XmlElement | undefined): element is XmlElement => element !== undefined
 
+/** What the first element gives that gives anything. */
+export const firstOf = <Value>(elements: readonly XmlElement[], read: (element: XmlElement) => Value | undefined) => {
+  for (const element of elements) {
+    const value = read(element)
+    if (value !== undefined) return value
+  }
+  return undefined
+}
+
 /** An attribute as a number; undefined where it is missing or none. */
 export const numberOf = (element: XmlElement | undefined, attribute: string) => toNumber(element?.attributes[attribute])
 
