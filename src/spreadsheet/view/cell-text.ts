@@ -46,10 +46,12 @@ const turnText = (
 ) => {
   if (rotation === 90 || rotation === 180 || rotation === 255) {
     style.writingMode = 'vertical-rl'
+    style.lineHeight = '1'
+    style.margin = `${cellPadding}px 0`
     // What has no room is cut off rather than written over the neighbours.
-    style.maxWidth = style.maxHeight = '100%'
+    style.maxWidth = '100%'
+    style.maxHeight = `calc(100% - ${2 * cellPadding}px)`
     style.overflow = 'hidden'
-    style.padding = `${cellPadding}px 0`
     style.textAlign = (rotation === 90 ? upwardLineStarts : lineStarts)[verticalAlign]
     if (rotation === 255) style.textOrientation = 'upright'
     if (rotation === 90) style.transform = 'rotate(180deg)'
