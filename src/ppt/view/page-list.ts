@@ -20,7 +20,7 @@ export interface PptMountOptions extends DrawOptions {
 }
 
 const listStyle =
-  'display:flex;flex-direction:column;align-items:center;gap:16px;padding:20px;box-sizing:border-box;background:#e5e7eb'
+  'display:grid;justify-items:center;align-content:start;gap:16px;padding:20px;box-sizing:border-box;background:#e5e7eb'
 
 const createPage = (owner: Document, { width, height }: PptDocument, scale: number, index: number) => {
   const canvas = owner.createElement('canvas')
