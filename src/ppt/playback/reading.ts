@@ -43,10 +43,7 @@ export const readPresentation = async (
   const report = (progress: PptParseProgress) => {
     if (!signal.aborted) onProgress?.(progress)
   }
-  checkSize(input, parseOptions)
-  const bytes = isFile(input) ? await input.arrayBuffer() : input
-  checkWanted()
-  if (worker !== false && typeof Worker === 'function') {
+  const parseInWorker = async (bytes: ArrayBuffer | ArrayBufferView) => {
     const client = PptWorkerClient.create(workerUrl)
     const end = () => client.destroy()
     signal.addEventListener('abort', end)
@@ -63,11 +60,22 @@ export const readPresentation = async (
       end()
     }
   }
-  const start = performance.now()
-  report({ phase: 'parse', elapsedMs: 0 })
-  const [{ parsePpt }] = await Promise.all([import('../model/parser'), new Promise(resolve => setTimeout(resolve))])
+  const parseHere = async (bytes: ArrayBuffer | ArrayBufferView) => {
+    const start = performance.now()
+    report({ phase: 'parse', elapsedMs: 0 })
+    const [{ parsePpt }] = await Promise.all([import('../model/parser'), new Promise(resolve => setTimeout(resolve))])
+    checkWanted()
+    const presentation = parsePpt(toUint8Array(bytes), parseOptions)
+    report({ phase: 'complete', elapsedMs: performance.now() - start, slideCount: presentation.slides.length })
+    return presentation
+  }
+
+  checkSize(input, parseOptions)
+  const bytes = isFile(input) ? await input.arrayBuffer() : input
   checkWanted()
-  const presentation = parsePpt(toUint8Array(bytes), parseOptions)
-  report({ phase: 'complete', elapsedMs: performance.now() - start, slideCount: presentation.slides.length })
+  const hasWorker = worker !== false && typeof Worker === 'function'
+  const presentation = await (hasWorker ? parseInWorker(bytes) : parseHere(bytes))
+  // Whoever hears of the progress may have given the file up.
+  checkWanted()
   return presentation
 }

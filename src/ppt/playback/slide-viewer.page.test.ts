@@ -161,6 +161,12 @@ test('films and sounds play only when a reader asks for it', async () => {
   play.mockRestore()
 })
 
+test('a file that is given up just as it is there doesn’t show', async () => {
+  create({ onProgress: ({ phase }) => phase === 'complete' && viewer.clear() })
+  await expect(viewer.load(deck)).rejects.toMatchObject({ name: 'AbortError' })
+  expect(viewer.value).toBeUndefined()
+})
+
 test('of two loads only the newer shows, and a failure says why', async () => {
   const onError = vi.fn()
   create({ onError })

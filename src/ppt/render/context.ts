@@ -62,6 +62,11 @@ export interface EffectContext {
   bounds: PptSize
 }
 
+/** Tells what an effect couldn't do for a shape as it should. */
+export const warnOfEffect = ({ warnings, slideId }: EffectContext, shapeId: number, code: string, message: string) => {
+  warnings?.push({ code, severity: 'warning', message, ...(slideId !== undefined && { slideId }), shapeId })
+}
+
 /** Counts the renders of the page's life, so that no two slides share an id. */
 let renderSequence = 0
 

@@ -1,7 +1,7 @@
 // Gradients and shadows.
 
 import type { PptBounds, PptFill, PptGradientStop, PptShape } from '../model/types'
-import type { EffectContext } from './context'
+import { type EffectContext, warnOfEffect } from './context'
 import { mapPathToBounds, presetGeometry } from './geometry'
 import { identity, type Linear } from './matrix'
 import { escapeXml, finite, hexColor, n, rgb, unit } from './safe'
@@ -158,11 +158,10 @@ export const renderShadow = (
 ) => {
   if (!shadow) return markup
   const { type } = shadow
-  const { id, slideId, resolveColor } = context
+  const { id, resolveColor } = context
   if (type !== 0 && type !== 1 && type !== 5) {
     const message = `Shadow type ${type} requires a rich/shape/drawing transformation not present in the supported shadow model`
-    const place = { ...(slideId !== undefined && { slideId }), shapeId }
-    context.warnings?.push({ code: 'SHADOW_TRANSFORM_UNSUPPORTED', severity: 'warning', message, ...place })
+    warnOfEffect(context, shapeId, 'SHADOW_TRANSFORM_UNSUPPORTED', message)
     return markup
   }
   const [offsetX, offsetY] = [finite(shadow.offsetX), finite(shadow.offsetY)]

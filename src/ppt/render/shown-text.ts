@@ -14,6 +14,7 @@ import type {
 import { defaultFontSize, singleLineHeight } from './measure'
 import { textInsets } from './published-shapes'
 import { finite } from './safe'
+import { bulletStyle } from './text-layout'
 
 /** Letters above or below the line are smaller, though the file gives the size of the line. */
 const raisedScale = 2 / 3
@@ -111,21 +112,12 @@ const shownParagraph = (paragraph: PptParagraph): PptParagraph => {
     symbols === undefined ? bullet : { ...bullet, text: symbols, fontFamily: fontForSymbols(bullet.fontFamily) }
   if (finite(style.indent) < 0) return { ...paragraph, runs, style: { ...style, bullet: shown } }
   // Without an indent of its own, a bullet is the first letter of its text.
-  const first = runs[0].style
-  const { fontFamily = first.fontFamily, size: fontSize = first.fontSize, color = first.color, colorIndex } = shown
-  const { colorIndex: ownIndex, underline: _, hyperlink: __, ...rest } = first
-  const index = shown.color ? colorIndex : (colorIndex ?? ownIndex)
-  const mark: PptTextRun = {
+  const [first] = runs
+  const mark = {
+    ...first,
     text: shown.text,
-    style: {
-      ...rest,
-      ...(fontFamily !== undefined && { fontFamily }),
-      ...(fontSize !== undefined && { fontSize }),
-      ...(color !== undefined && { color }),
-      ...(index !== undefined && { colorIndex: index }),
-    },
-    sourceStart: runs[0].sourceStart,
-    sourceEnd: runs[0].sourceStart,
+    style: bulletStyle({ bullet: shown }, first.style),
+    sourceEnd: first.sourceStart,
   }
   return { ...paragraph, runs: [mark, ...runs], style: { ...style, bulletEnabled: false } }
 }

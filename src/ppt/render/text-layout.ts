@@ -71,7 +71,8 @@ export interface LayoutFragment extends TextMeasurement {
 
 const defaultLineHeight = 1.15
 
-const bulletStyle = ({ bullet }: PptParagraphStyle, text: PptCharacterStyle): PptCharacterStyle => {
+/** How a bullet is written before this text: in its own look where it has one. */
+export const bulletStyle = ({ bullet }: PptParagraphStyle, text: PptCharacterStyle): PptCharacterStyle => {
   const colorIndex = bullet?.color ? bullet.colorIndex : (bullet?.colorIndex ?? text.colorIndex)
   // A bullet is neither underlined nor part of a link.
   const { colorIndex: _, underline: __, strike: ___, hyperlink: ____, ...style } = text

@@ -2,7 +2,7 @@
 // the front. x runs to the right, y down, and z towards the reader; the shape's own plane is z = 0.
 
 import type { PptExtrusion, PptShape } from '../model/types'
-import type { EffectContext } from './context'
+import { type EffectContext, warnOfEffect } from './context'
 import { flattenPath, type PathPoint } from './flat-path'
 import { mapPathToBounds, presetGeometry } from './geometry'
 import { color, finite, hexColor, n, rgb, transformNumber, unit } from './safe'
@@ -214,9 +214,8 @@ const messages = {
 export const renderExtrusion = (shape: PptShape, frontMarkup: string, context: EffectContext) => {
   const { extrusion, id: shapeId, fill } = shape
   if (!extrusion || finite(extrusion.depth) + finite(extrusion.forward) <= 0) return frontMarkup
-  const { warnings, slideId, resolveColor } = context
   const warn = (code: string, message = messages[code as keyof typeof messages]) =>
-    warnings?.push({ code, severity: 'warning', message, ...(slideId !== undefined && { slideId }), shapeId })
+    warnOfEffect(context, shapeId, code, message)
   const stayFlat = (code: string, message?: string) => {
     warn(code, message)
     return frontMarkup
@@ -236,7 +235,7 @@ export const renderExtrusion = (shape: PptShape, frontMarkup: string, context: E
   if (mesh.contourCount > 1) warn('EXTRUSION_COMPLEX_CONTOUR_APPROXIMATED')
 
   const ownColor = 'color' in fill ? fill.color : undefined
-  const side = resolveColor(extrusion.color, extrusion.colorIndex, ownColor ?? '#808080')
+  const side = context.resolveColor(extrusion.color, extrusion.colorIndex, ownColor ?? '#808080')
   const polygons = mesh.faces
     .filter(({ visible }) => visible)
     .map(({ points, intensity }) => {

@@ -2,7 +2,7 @@
 // of the envelope. So letters follow any envelope without their outlines being known.
 
 import type { PptShape, PptWordArt } from '../model/types'
-import type { EffectContext } from './context'
+import { type EffectContext, warnOfEffect } from './context'
 import { createCanvasTextMeasurer, type TextMeasurement } from './measure'
 import { cssFont, escapeXml, finite, n } from './safe'
 import { type Point, SUPPORTED_WORDART_PRESETS, warpPoint } from './wordart-warp'
@@ -85,23 +85,10 @@ const widen = (triangle: Triangle) => {
   )
 }
 
-/**
- * The letters of a WordArt shape in place of its outline, with the fill and stroke attributes given; undefined when it is
- * none, and empty when there is nothing to see.
- */
-export const renderWordArt = (shape: PptShape, fill: string, stroke: string, context: EffectContext) => {
-  const { wordArt: art, id: shapeId } = shape
-  if (!art) return undefined
-  const width = Math.max(0, finite(shape.bounds.width))
-  const height = Math.max(0, finite(shape.bounds.height))
-  if (!width || !height || !art.text) return ''
-  const { id, defs, warnings, slideId } = context
-  const warn = (code: string, message: string) =>
-    warnings?.push({ code, severity: 'warning', message, ...(slideId !== undefined && { slideId }), shapeId })
+type Warn = (code: string, message: string) => void
 
-  const isSupported = SUPPORTED_WORDART_PRESETS.has(art.warpPreset)
-  const preset = isSupported ? art.warpPreset : 136
-  if (!isSupported) warn('WORDART_WARP_UNSUPPORTED', `WordArt envelope ${art.warpPreset} is shown without warping`)
+/** Adds the text, set in a box of 1 by 1, to the definitions. */
+const defineLetters = (art: PptWordArt, paints: string, context: EffectContext, warn: Warn) => {
   const allRows = art.text.split(/\r\n|[\r\n]/, mostRows + 1)
   const rows = allRows.slice(0, mostRows)
   if (allRows.length > mostRows) warn('WORDART_RENDER_LIMIT', messages.WORDART_RENDER_LIMIT)
@@ -118,19 +105,14 @@ export const renderWordArt = (shape: PptShape, fill: string, stroke: string, con
   })
   if (isGuessed) warn('WORDART_METRICS_APPROXIMATED', messages.WORDART_METRICS_APPROXIMATED)
   const font = `font-family="${escapeXml(cssFont(fontFamily))}"${bold ? ' font-weight="700"' : ''}${italic ? ' font-style="italic"' : ''}`
-  defs.push(
-    `<g id="${id}-glyphs" transform="scale(.001)" text-rendering="geometricPrecision" ${font} ${fill} ${stroke}>${setRows(rows, measurements, art, letterSpacing).join('')}</g>`,
+  context.defs.push(
+    `<g id="${context.id}-glyphs" transform="scale(.001)" text-rendering="geometricPrecision" ${font} ${paints}>${setRows(rows, measurements, art, letterSpacing).join('')}</g>`,
   )
+}
 
-  const columns = preset === 136 || preset === 24 ? 1 : 48
-  if (columns > 1) {
-    warn('WORDART_MESH_RASTERIZATION_APPROXIMATED', messages.WORDART_MESH_RASTERIZATION_APPROXIMATED)
-  }
-  const place = (corner: Point): Point => {
-    const { x, y } = warpPoint(preset, corner.x, corner.y, art.adjustments)
-    return art.vertical ? { x: (1 - y) * width, y: x * height } : { x: x * width, y: y * height }
-  }
-  const slice = (triangle: Triangle, name: string) => {
+/** Shows the letters through triangles that lie side by side in this many columns, each where `place` takes it. */
+const showLetters = ({ id, defs }: EffectContext, columns: number, place: (corner: Point) => Point) => {
+  const show = (triangle: Triangle, name: string) => {
     const [a, b, c] = triangle
     const matrix = triangleMatrix(triangle, [place(a), place(b), place(c)])
     if (!matrix?.every(Number.isFinite)) return ''
@@ -140,7 +122,7 @@ export const renderWordArt = (shape: PptShape, fill: string, stroke: string, con
     )
     return `<g transform="matrix(${matrix.map(n).join(' ')})"><g clip-path="url(#${clip})"><use href="#${id}-glyphs" xlink:href="#${id}-glyphs"/></g></g>`
   }
-  const slices = Array.from({ length: columns }, (_, column) => {
+  return Array.from({ length: columns }, (_, column) => {
     const [left, right] = [column / columns, (column + 1) / columns]
     const [a, b, c, d] = [
       { x: left, y: 0 },
@@ -148,7 +130,31 @@ export const renderWordArt = (shape: PptShape, fill: string, stroke: string, con
       { x: right, y: 1 },
       { x: left, y: 1 },
     ]
-    return slice([a, b, c], `${column}-0`) + slice([a, c, d], `${column}-1`)
+    return show([a, b, c], `${column}-0`) + show([a, c, d], `${column}-1`)
+  }).join('')
+}
+
+/**
+ * The letters of a WordArt shape in place of its outline, with the fill and stroke attributes given; undefined when it is
+ * none, and empty when there is nothing to see.
+ */
+export const renderWordArt = (shape: PptShape, fill: string, stroke: string, context: EffectContext) => {
+  const { wordArt: art, id: shapeId } = shape
+  if (!art) return undefined
+  const width = Math.max(0, finite(shape.bounds.width))
+  const height = Math.max(0, finite(shape.bounds.height))
+  if (!width || !height || !art.text) return ''
+  const warn: Warn = (code, message) => warnOfEffect(context, shapeId, code, message)
+
+  const isSupported = SUPPORTED_WORDART_PRESETS.has(art.warpPreset)
+  const preset = isSupported ? art.warpPreset : 136
+  if (!isSupported) warn('WORDART_WARP_UNSUPPORTED', `WordArt envelope ${art.warpPreset} is shown without warping`)
+  defineLetters(art, `${fill} ${stroke}`, context, warn)
+  const isFlat = preset === 136 || preset === 24
+  if (!isFlat) warn('WORDART_MESH_RASTERIZATION_APPROXIMATED', messages.WORDART_MESH_RASTERIZATION_APPROXIMATED)
+  const letters = showLetters(context, isFlat ? 1 : 48, corner => {
+    const { x, y } = warpPoint(preset, corner.x, corner.y, art.adjustments)
+    return art.vertical ? { x: (1 - y) * width, y: x * height } : { x: x * width, y: y * height }
   })
-  return `<g data-ppt-wordart="${n(art.warpPreset)}" aria-label="${escapeXml(art.text)}"><g aria-hidden="true">${slices.join('')}</g></g>`
+  return `<g data-ppt-wordart="${n(art.warpPreset)}" aria-label="${escapeXml(art.text)}"><g aria-hidden="true">${letters}</g></g>`
 }

@@ -8,6 +8,9 @@ import { waitPatiently } from './slide-picture'
 
 const fontFaceRule = 5
 
+/** In milliseconds. Slides do without a font that takes longer. */
+const longestLoad = 3000
+
 const plainFamily = (family: string) => family.replace(/["']/g, '').toLowerCase()
 
 const weights: Readonly<Record<string, string>> = { '': '400', normal: '400', bold: '700' }
@@ -82,7 +85,7 @@ export const createFontParts = (page: Document | undefined) => {
   const load = async (pageFonts: FontFaceSet, font: string, letters: string) => {
     try {
       const isLate = !pageFonts.check(font, letters)
-      const faces = await waitPatiently(pageFonts.load(font, letters))
+      const faces = await waitPatiently(pageFonts.load(font, letters), longestLoad)
       return { isLate: isLate && faces !== undefined, faces: faces ?? [] }
     } catch {
       return { isLate: false, faces: [] }

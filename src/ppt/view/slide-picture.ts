@@ -33,8 +33,8 @@ const largestArea = 64 * 1024 * 1024
 const patience = 250
 
 /** Waits for what a web view may never finish while the host hides it; undefined when it takes too long. */
-export const waitPatiently = <Result>(ready: Promise<Result> | undefined) =>
-  Promise.race([ready, new Promise<undefined>(resolve => setTimeout(resolve, patience))])
+export const waitPatiently = <Result>(ready: Promise<Result> | undefined, limit = patience) =>
+  Promise.race([ready, new Promise<undefined>(resolve => setTimeout(resolve, limit))])
 
 /** Text is measured with the page's fonts. */
 export const waitForFonts = (page: Document | undefined) => waitPatiently(page?.fonts?.ready)
