@@ -155,6 +155,9 @@ test('gradients run to a shade of their colour, back again, or through many colo
     [0, blue],
     [1, red],
   ])
+  // Negative angles count from the other end.
+  const turned = (focus: number) => stopsOf(gradient({ 395: wide(-45), 396: focus >>> 0 }))
+  expect([0, 50, -50, 100].map(turned)).toEqual([100, -50, 50, 0].map(focus => stopsOf(gradient({ 396: focus >>> 0 }))))
   expect(stopsOf(gradient({ 385: 0x6496c8, 387: 0x108001f0 }))).toEqual([
     [0, '#c89664'],
     [1, '#644b32'],

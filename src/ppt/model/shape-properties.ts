@@ -194,7 +194,10 @@ const readGradient = (properties: OfficeArtProperties, context: DrawingContext, 
     })
   }
   const [left, top, right, bottom] = [397, 398, 399, 400].map(id => share(values, id, 0))
+  const angle = fixed(values.get(395) ?? 0)
   const focus = clamp((values.get(396) ?? 0) | 0, -100, 100)
+  // With a negative angle the way is counted from its other end.
+  const ownFocus = angle >= 0 ? focus : focus > 0 ? focus - 100 : focus + 100
   return {
     kind: 'gradient',
     gradientType: gradientTypes.get(type as 4) ?? 'linear',
@@ -202,8 +205,8 @@ const readGradient = (properties: OfficeArtProperties, context: DrawingContext, 
     gradientRect: { left, top, right, bottom },
     gradientCenter: { x: (left + right) / 2, y: (top + bottom) / 2 },
     rotateWithShape: boolValue(values, 447, 5, false),
-    angle: -90 - fixed(values.get(395) ?? 0),
-    stops: focusStops(readStops(properties, context.colors), focus),
+    angle: -90 - angle,
+    stops: focusStops(readStops(properties, context.colors), ownFocus),
     opacity: 1,
   }
 }
