@@ -77,7 +77,8 @@ test.each([
   ['dark', true, 'rgb(230, 230, 230)'],
   ['light', false, 'rgb(32, 33, 36)'],
 ])('labels are readable on the %s palette', async (_name, dark, color) => {
-  for (const source of ['flowchart LR\nA[Text] -->|edge| B[More]', 'packet-beta\n0-15: "Port"']) {
+  const sources = ['flowchart LR\nA[Text] -->|edge| B[More]', 'packet-beta\n0-15: "Port"', 'mindmap\nRoot((A))\n B\n C']
+  for (const source of sources) {
     await render(source, 1, dark)
     const texts = page.locator('#diagram text')
     expect(await texts.evaluateAll(texts => texts.map(text => getComputedStyle(text).fill))).toEqual([

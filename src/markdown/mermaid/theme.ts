@@ -38,6 +38,7 @@ const variables: Record<Role, string[]> = {
     'packetEndByteColor',
     'packetLabelColor',
     'packetTitleColor',
+    'gitBranchLabel0',
   ],
   surface: [
     'primaryColor',
