@@ -19,6 +19,8 @@ test.each([
     utf8('MIME-Version: 1.0\r\nContent-Type: multipart/related;\r\n\tboundary="a"\r\n\r\n--a\r\n'),
     'html',
   ],
+  ['a web page without its beginning', utf8('<meta charset="utf-8"><table><tr><td>a'), 'html'],
+  ['some other XML', utf8('<p:presentation xmlns:p="urn:x"/>'), 'binary'],
   ['a text about one', utf8('Note: this\n\nContent-Type: multipart/related'), 'text'],
   ['RTF', utf8('{\\rtf1'), 'binary'],
   ['plain text', utf8('a\tb\fc'), 'text'],

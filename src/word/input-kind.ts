@@ -78,7 +78,11 @@ export const looksLikeWordMl = (bytes: Uint8Array) => {
 export const isWebArchive = (text: string) =>
   /^(?:[\w-]+:[^\n]*\n(?:[ \t]+\S[^\n]*\n)*)*?content-type:\s*multipart\//i.test(text)
 
-const isHtml = (text: string) => /^<(?:!doctype\s+html|html\b|head\b|body\b)/i.test(text) || isWebArchive(text)
+/** Servers that write documents as web pages often leave out how these begin. */
+const htmlStart =
+  /^<(?:!doctype\s+html|html\b|head\b|body\b|(?:meta|title|style|table|div|center|font|p|h[1-6])(?=[\s>]))/i
+
+const isHtml = (text: string) => htmlStart.test(text) || isWebArchive(text)
 
 const isPlainText = (rest: string, text: string) => {
   if (/^[<{]/.test(rest) || /[\0-\x08\x0b\x0e-\x1f\x7f]/.test(text)) return false

@@ -86,9 +86,9 @@ export const anchorCss = (anchor: Anchor, { paper, isFirstSheet, isRunning }: St
   }
   const space = `${px(Math.max(0, below) + distance.top)}`
   if (wrap === 'topAndBottom' || Math.max(left, right) < leastRoom) {
-    return `position:relative;clear:both;margin:${space} 0 ${px(distance.bottom)} ${px(left)};`
+    return `position:relative;z-index:1;clear:both;margin:${space} 0 ${px(distance.bottom)} ${px(left)};`
   }
   return left <= right
-    ? `float:left;position:relative;margin:${space} ${px(distance.right)} ${px(distance.bottom)} ${px(left)};`
-    : `float:right;position:relative;margin:${space} ${px(right)} ${px(distance.bottom)} ${px(distance.left)};`
+    ? `float:left;position:relative;z-index:1;margin:${space} ${px(distance.right)} ${px(distance.bottom)} ${px(left)};`
+    : `float:right;position:relative;z-index:1;margin:${space} ${px(right)} ${px(distance.bottom)} ${px(distance.left)};`
 }

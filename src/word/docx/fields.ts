@@ -89,7 +89,7 @@ export const endField = (story: Story): PageNode | undefined => {
   const field = story.fields.pop()
   if (!field || field.isInResult) return undefined
   const [, equation] = /^\s*eq\s+(.*)/is.exec(field.instruction) ?? []
-  if (equation) return { tag: 'span', children: convertEquation(equation) }
+  if (equation) return { tag: 'span', children: convertEquation(equation.trim()) }
   return formResult(field.form) ?? ownResult(field.instruction, story)
 }
 

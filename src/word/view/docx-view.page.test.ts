@@ -195,4 +195,6 @@ test('a web page in the text of a document shows there in its own looks, and loa
   expect(target.querySelector('article')!.textContent).toBe('beforeheldafter')
   expect(getComputedStyle(target.querySelector('.a')!).color).toBe('rgb(1, 2, 3)')
   expect(target.innerHTML).not.toContain('a.example')
+  // It is the document's own text, and no message of a server in its place.
+  expect(target.querySelector('[data-word-text]')).toBeNull()
 })

@@ -8,7 +8,7 @@ let pageCount = 0
 /** Shows a web page that stands within a document in the element that holds its place. Answers how to release it. */
 export const showHeldWebPage = async (holder: HTMLElement, bytes: Uint8Array, policy: DocumentLinkPolicy) => {
   const page = holder.ownerDocument
-  const { css, portions } = await readHtml(bytes, `docx-web-page-${++pageCount}`, page, policy)
+  const { css, portions } = await readHtml(bytes, `data-docx-web-page="${++pageCount}"`, page, policy)
   const style = page.createElement('style')
   style.textContent = css
   // Styles are no text of a page.

@@ -13,9 +13,8 @@ export interface ScopedMarkup {
   portions: Iterable<MarkupPortion>
 }
 
-/** The portions of a document in an element that its styles are kept to. */
-export const holdIn = (name: string, pieces: Iterable<MarkupPiece>) =>
-  portionsOf(element('div', ` data-word-text="${name}"`, pieces))
+/** The portions of a document in an element that bears the attribute `scope`, such as `data-word-text="1"`. */
+export const holdIn = (scope: string, pieces: Iterable<MarkupPiece>) => portionsOf(element('div', ` ${scope}`, pieces))
 
 /** More than any program writes for a text. */
 const mostRules = 5000
@@ -68,10 +67,10 @@ const placePictures = (documents: Document[], findFile: WebPage['findFile']) => 
   return files
 }
 
-/** Reads a web page whose styles and text an element of that name will hold. Ends early when the signal aborts. */
+/** Reads a web page whose text stands in an element with the attribute `scope`. Ends early when the signal aborts. */
 export const readHtml = async (
   bytes: Uint8Array,
-  name: string,
+  scope: string,
   page: Document,
   { externalLinkPolicy, externalResourcePolicy }: DocumentLinkPolicy = {},
   signal?: AbortSignal,
@@ -87,8 +86,8 @@ export const readHtml = async (
   }
   function* cleanPortions(): Generator<MarkupPortion> {
     if (files.length) yield { html: '', files }
-    for (const { html, ...rest } of holdIn(name, pieces())) yield { ...rest, html: clean(html) }
+    for (const { html, ...rest } of holdIn(scope, pieces())) yield { ...rest, html: clean(html) }
     if (isCut) yield { html: '', isCut }
   }
-  return { css: scopeStyles(documents, `[data-word-text="${name}"]`, page), portions: cleanPortions() }
+  return { css: scopeStyles(documents, `[${scope}]`, page), portions: cleanPortions() }
 }

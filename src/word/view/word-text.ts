@@ -13,9 +13,9 @@ let viewCount = 0
 
 const plainTextStyle = 'white-space:pre-wrap;overflow-wrap:anywhere;font:inherit'
 
-const readText = (text: string, name: string): ScopedMarkup => ({
+const readText = (text: string, scope: string): ScopedMarkup => ({
   css: '',
-  portions: holdIn(name, element('pre', ` style="${plainTextStyle}"`, piecesOfText(text))),
+  portions: holdIn(scope, element('pre', ` style="${plainTextStyle}"`, piecesOfText(text))),
 })
 
 /** Shows HTML or plain text as pages. */
@@ -26,11 +26,11 @@ export const renderWordText = async (
   context: RenderContext,
 ): Promise<RenderedView> => {
   const bytes = new Uint8Array(buffer)
-  const name = `word-text-${++viewCount}`
+  const scope = `data-word-text="word-text-${++viewCount}"`
   const { css, portions } =
     kind === 'text'
-      ? readText(decodeText(bytes).text, name)
-      : await readHtml(bytes, name, target.ownerDocument, context.options.docx, context.signal)
+      ? readText(decodeText(bytes).text, scope)
+      : await readHtml(bytes, scope, target.ownerDocument, context.options.docx, context.signal)
   const view = await mountWordDocument(
     {
       css: `${wordBinaryBaseCss}\n${css}`,
