@@ -82,6 +82,15 @@ test('a shape whose style the theme lacks has its colour at least', () => {
   expect(slide.data.match(/#12345\d/g)).toEqual(['#123451', '#123452'])
 })
 
+test('lines that were moved closer to fit keep the rest of their own spacing', () => {
+  const body = '<a:bodyPr><a:normAutofit lnSpcReduction="20000"/></a:bodyPr>'
+  const spacing = '<a:pPr><a:lnSpc><a:spcPct val="150000"/></a:lnSpc></a:pPr>'
+  const paragraphs = `<a:p>${spacing}<a:r><a:t>a</a:t></a:r></a:p>`
+  const [css] = ofType(ask(makeDeck({ slides: [shape({ box: [0, 0, 9, 9], body, paragraphs })] })), 'globalCSS')
+  // 130 % of a single line, which is 1.2 times as high as its letters.
+  expect(css.data).toContain('line-height:1.56;')
+})
+
 test('signs of symbol fonts are characters that phones have, in texts and as bullets', () => {
   const run = (text: string, font: string) => `<a:r><a:rPr>${font}</a:rPr><a:t>${text}</a:t></a:r>`
   const bullet = '<a:pPr><a:buFont typeface="Monotype Sorts"/><a:buChar char="\uf06c"/></a:pPr>'

@@ -14,7 +14,7 @@ interface TextBodyProperties {
   insets: [number, number, number, number]
   autofit: 'none' | 'shape' | 'normal'
   fontScale: number
-  lineScale: number
+  lineReduction: number
   wrap: 'none' | 'square'
 }
 
@@ -39,7 +39,7 @@ const readBodyProperties = (bodies: XmlElement[]): TextBodyProperties => {
     ],
     autofit: fit?.name === 'a:normAutofit' ? 'normal' : fit?.name === 'a:spAutoFit' ? 'shape' : 'none',
     fontScale: fontScale && fontScale > 0 && fontScale <= 1 ? fontScale : 1,
-    lineScale: reduction > 0 && reduction < 1 ? 1 - reduction : 1,
+    lineReduction: reduction > 0 && reduction < 1 ? reduction : 0,
     wrap: firstAttribute(bodies, 'wrap') === 'none' ? 'none' : 'square',
   }
 }
@@ -106,14 +106,14 @@ export const renderShapeText = (
   const bodies = [shape, ...(placeholder?.models ?? [])]
     .map(source => childOf(source, 'p:txBody', 'a:bodyPr'))
     .filter(isElement)
-  const { insets, autofit, fontScale, lineScale, wrap } = readBodyProperties(bodies)
+  const { insets, autofit, fontScale, lineReduction, wrap } = readBodyProperties(bodies)
   const content = renderTextBody(body, {
     scene,
     lists: styleListsOf(body, placeholder, scene),
     references: [childOf(shape, 'p:style', 'a:fontRef')].filter(isElement),
     placeholderType: placeholder?.type,
     fontScale,
-    lineScale,
+    lineReduction,
   })
 
   const { left, top, width, height, turn } = placeText(frame, geometry, transform, scene)

@@ -60,7 +60,7 @@ const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, he
     lists: styleListsOf(body, undefined, scene),
     references: parts.map(({ element }) => childOf(element, 'a:tcTxStyle')).filter(isElement),
     fontScale: 1,
-    lineScale: 1,
+    lineReduction: 0,
   })
   const sources = properties ? [properties] : []
   const insets = [

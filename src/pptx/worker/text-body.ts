@@ -33,7 +33,7 @@ const lineHeight = ({ sources, styles }: ParagraphStyle, textSize: number) => {
   const points = toNumber(childOf(element, 'a:spcPts')?.attributes.val)
   if (points && textSize) return threeDecimals(pointsToPx(points) / textSize)
   const share = toFraction(childOf(element, 'a:spcPct')?.attributes.val) || 1
-  return threeDecimals(share * styles.lineScale * singleLine)
+  return threeDecimals(Math.max(share / 2, share - styles.lineReduction) * singleLine)
 }
 
 const alignments: Readonly<Record<string, string>> = { l: 'left', r: 'right', ctr: 'mid', just: 'just', dist: 'dist' }

@@ -13,9 +13,9 @@ export interface TextStyles {
   references: XmlElement[]
   /** The kind of placeholder; undefined for other shapes and for table cells. */
   placeholderType?: string
-  /** How much the author's program has shrunk fonts and line spacing to fit. */
+  /** How much the author's program has shrunk fonts to fit, and what it took from the spacing of lines. */
   fontScale: number
-  lineScale: number
+  lineReduction: number
 }
 
 const masterStyleName = (type: string) => {
