@@ -47,7 +47,7 @@ test('a long word stays in its cell', async () => {
   expect(span.right).toBeLessThanOrEqual(cell.right)
 })
 
-test('text stays readable on its fill in the dark theme', async () => {
+test('text stays readable on its fill in the dark theme, and white fills are as dark as the paper', async () => {
   const [black, navy] = [1, 9].map(color => sprm(0x2a42, color))
   const line = {
     runs: [
@@ -58,9 +58,11 @@ test('text stays readable on its fill in the dark theme', async () => {
   const fill = (blue: number, green: number, red: number) => sprm(0xd612, 10, 0, 0, 0, 255, red, green, blue, 0, 0, 0)
   const rowsOn = (looks: Uint8Array) => rowOf([{ content: [line], width: 2000 }], { looks })
   document.body.dataset.viewerTheme = 'dark'
-  await show(docOf([...rowsOn(fill(0, 255, 255)), text('-'), ...rowsOn(new Uint8Array())]))
+  await show(docOf([...rowsOn(fill(0, 255, 255)), text('-'), ...rowsOn(fill(255, 255, 255))]))
   const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
   expect(colors).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 128)', 'rgb(230, 237, 243)', 'rgb(121, 176, 255)'])
+  const fills = [...target.querySelectorAll('td')].map(cell => getComputedStyle(cell).backgroundColor)
+  expect(fills).toEqual(['rgb(255, 255, 0)', 'rgba(0, 0, 0, 0)'])
   delete document.body.dataset.viewerTheme
 })
 

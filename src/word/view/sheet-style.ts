@@ -89,6 +89,8 @@ ${inDarkTheme(
   theme => `
 ${theme} .zelvo-stage { background: ${surface('#111827')}; }
 ${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; }
+${theme} .zelvo-page .zelvo-cell[style*="background:#fff"],
+${theme} .zelvo-page .zelvo-paragraph[style*="background:#fff"] { background-color: transparent !important; }
 ${textInDark(`${theme} .zelvo-page`)}
 ${theme} .zelvo-image { background: #fff; }
 ${theme} .zelvo-link { color: #58a6ff; }
