@@ -204,7 +204,7 @@ test('of the fields that a document doesn’t draw, boxes to tick stay unseen wh
   const field = (name: string, entries: string) =>
     `<< /Type /Annot /Subtype /Widget /T (${name}) /Rect [50 50 90 90] ${entries} >>`
   const annotations =
-    field('text', '/FT /Tx /V (words) /MK << /BG [1 0 0] >>') + field('box', '/FT /Btn /AS /Off /V /Off')
+    field('text', '/FT /Tx /V (words) /Ff 1 /MK << /BG [1 0 0] >>') + field('box', '/FT /Btn /AS /Off /V /Off')
   const { shell, ready } = await mount(samplePdf([{ lines: ['Page 1'], annotations }]))
   await ready()
   await vi.waitUntil(() => shell.querySelector('.pdf-undrawn-field'), eventually)
@@ -212,4 +212,16 @@ test('of the fields that a document doesn’t draw, boxes to tick stay unseen wh
   expect(shown.map(({ name }) => name)).toEqual(['text'])
   expect(getComputedStyle(shown[0])).toMatchObject({ backgroundColor: 'rgb(255, 0, 0)', backgroundImage: 'none' })
   expect(shell.querySelectorAll('.annotationLayer input')).toHaveLength(2)
+})
+
+test('a document with a broken form shows all the same, and raises no error of the page', async () => {
+  const onError = vi.fn()
+  window.addEventListener('unhandledrejection', onError)
+  // The third object can't be found where the document says it is.
+  const file = new TextDecoder().decode(samplePdf(textPages(1), { catalogue: '/AcroForm << /Fields [3 0 R] >>' }))
+  const { shell, ready } = await mount(new TextEncoder().encode(file.replace('3 0 obj', '3 0 obx')))
+  await ready()
+  expect(shell.textContent).toContain('Page 1')
+  expect(onError).not.toHaveBeenCalled()
+  window.removeEventListener('unhandledrejection', onError)
 })

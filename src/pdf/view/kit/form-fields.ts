@@ -2,7 +2,7 @@
 // frames and with the browser's fonts. Those stay where they are, for screen readers, and show only what the document
 // doesn't draw.
 
-import { AnnotationMode, type PDFPageProxy } from './kit'
+import { AnnotationMode, type PDFDocumentProxy, type PDFPageProxy } from './kit'
 import type { KitViewer } from './kit-viewer'
 
 interface KitPageView {
@@ -38,8 +38,29 @@ const showControls = async ({ pdfPage, annotationLayer }: KitPageView) => {
     annotations?.filter(({ subtype, hasAppearance }) => subtype === 'Widget' && !hasAppearance).map(({ id }) => id),
   )
   for (const section of sections) {
-    section.classList.toggle('pdf-undrawn-field', undrawn.has(section.dataset.annotationId!) && !isOff(section))
-    for (const control of section.querySelectorAll<HTMLElement>('input, textarea, select')) control.tabIndex = -1
+    const isUndrawn = undrawn.has(section.dataset.annotationId!) && !isOff(section)
+    section.classList.toggle('pdf-undrawn-field', isUndrawn)
+    for (const control of section.querySelectorAll<HTMLElement>('input, textarea, select')) {
+      control.tabIndex = -1
+      // The kit hides those that can't be changed behind pictures of their own.
+      if (isUndrawn) control.hidden = false
+    }
+  }
+}
+
+/**
+ * Lets a document's form be broken. The kit asks for it long before it waits for the answers, and until then a failure
+ * would count as an error of the page.
+ */
+export const allowBrokenForm = (document: PDFDocumentProxy) => {
+  for (const name of ['getFieldObjects', 'hasJSActions'] as const) {
+    const ask: () => Promise<unknown> = document[name].bind(document)
+    const value = () => {
+      const answer = ask()
+      answer.catch(() => {})
+      return answer
+    }
+    Object.defineProperty(document, name, { value })
   }
 }
 

@@ -1,6 +1,7 @@
 import type { IdentityFontRepair } from '../../../viewer'
 import { collectIdentityFontFamilies, isSuspiciousText } from '../fonts/identity-fonts'
 import { readPdfText } from '../fonts/page-fonts'
+import { allowBrokenForm } from './form-fields'
 import type { PDFDocumentProxy } from './kit'
 import { limitPages, type PageWatch } from './limited-pages'
 import { destroyPdfResource, type OpenRequest, openPdfResource, type PdfResource } from './pdf-resource'
@@ -23,6 +24,7 @@ const open = async (request: LoadRequest): Promise<LoadedPdf | undefined> => {
   try {
     const document = await resource.task.promise
     const missingPages = limitPages(document, request.watch)
+    allowBrokenForm(document)
     // The kit waits for ever for a first page that can't be read; here it is an error.
     await document.getPage(1)
     return { resource, document, missingPages }
