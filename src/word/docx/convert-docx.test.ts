@@ -362,11 +362,11 @@ test('text and lines in the dark are light, unless they stand on a light fill', 
   expect([lines[0], lines[2]]).toEqual(['E3E3E3', '000000'])
 })
 
-test('lines of drawings are light in the dark, unless they run around a fill', () => {
+test('in the dark, lines around nothing are light, and white boxes without lines are left out', () => {
   const box = (more: string) => `<w:p><w:r><w:pict><v:rect style="width:9pt" ${more}/></w:pict></w:r></w:p>`
-  const { pages } = convert(docxOf(box('filled="f"') + box('')), { darkMode: true })
+  const { pages } = convert(docxOf(box('filled="f"') + box('') + box('stroked="f"')), { darkMode: true })
   const boxes = find(pages, 'p').map(({ children }) => (children![0] as PageElement).attributes!.style)
-  expect(boxes.map(style => /solid (#\w+)/.exec(style!)![1])).toEqual(['#E3E3E3', '#000000'])
+  expect(boxes.map(style => style!.match(/#\w+/g))).toEqual([['#E3E3E3'], ['#000000', '#FFFFFF'], null])
 })
 
 test('in the dark, pictures stand on white paper, unless the document has a fill there', () => {

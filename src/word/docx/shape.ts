@@ -6,7 +6,7 @@ import type { PageElement, PageNode } from '../model'
 import { strokeOnPage } from './colors'
 import type { DocumentContext } from './context'
 import { px } from './measures'
-import { boxTag, type Story } from './story'
+import type { Story } from './story'
 import type { XmlElement } from './xml'
 
 export interface Box {
@@ -105,21 +105,27 @@ export const turnCss = ({ rotation, flipsX, flipsY }: Omit<Box, 'left' | 'top' |
   return turns.some(Boolean) ? `transform:${turns.filter(Boolean).join(' ')};` : ''
 }
 
+/**
+ * How a shape looks on the page itself. In the dark, a line around nothing is lightened, and white that hides neither text
+ * nor an edge is left out; `place` is where the shape stands.
+ */
+export const lookOnPage = (look: ShapeLook, place: string, { context, isOnFill }: Story): ShapeLook => {
+  const { fill, line } = look
+  if (!context.isDark || isOnFill) return look
+  if (line) return fill ? look : { ...look, line: { ...line, color: strokeOnPage(line.color, context) } }
+  const isSeen = !/^#f{6}$/i.test(fill ?? '') || place.includes('position:absolute')
+  return isSeen ? look : { ...look, fill: undefined }
+}
+
 /** Draws a shape around its content. The element is as large as the box, or larger where the text needs it. */
 export const drawShape = (
-  story: Story,
+  tag: 'div' | 'span',
   box: Box,
-  written: ShapeLook,
+  look: ShapeLook,
   placeCss: string,
   content: PageNode[],
   contentCss: string,
 ): PageElement => {
-  const tag = boxTag(story)
-  // A line around nothing stands on the page itself, and has to be seen there.
-  const isOnPage = written.line && !written.fill && !story.isOnFill
-  const look = isOnPage
-    ? { ...written, line: { ...written.line!, color: strokeOnPage(written.line!.color, story.context) } }
-    : written
   const drawing = drawOutlines(box, look)
   const { line, fill } = look
   const border = drawing

@@ -6,9 +6,9 @@ import type { PageElement, PageNode } from '../model'
 import { convertContent } from './blocks'
 import { type Color, cssColor, fillInDark, readDrawingColor } from './colors'
 import { fromEmu, integer, px } from './measures'
-import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
+import { type Box, drawShape, lookOnPage, presetOutlines, type ShapeLook } from './shape'
 import { readFill, readLine, readTurn } from './shape-look'
-import type { Story } from './story'
+import { boxTag, type Story } from './story'
 import { childOf, elementsOf, textOf, type XmlElement } from './xml'
 
 const verticalAligns = lookup<string>({ ctr: 'center', b: 'flex-end' })
@@ -19,7 +19,7 @@ export const convertShape = (shape: XmlElement, box: Box, place: string, story: 
   const own = childOf(properties, 'a:custGeom')
   const known = childOf(properties, 'a:prstGeom')
   const preset = known?.attributes.prst ?? 'rect'
-  const look: ShapeLook = {
+  const written: ShapeLook = {
     preset,
     outlines: own
       ? customGeometry(own, box.width, box.height).outlines
@@ -27,6 +27,7 @@ export const convertShape = (shape: XmlElement, box: Box, place: string, story: 
     fill: readFill(properties, shape, story),
     line: readLine(properties, shape, story),
   }
+  const look = lookOnPage(written, place, story)
   const body = childOf(shape, 'wps:bodyPr') ?? childOf(shape, 'dsp:txBody', 'a:bodyPr')
   const inset = (name: string, fallback: number) => px(fromEmu(body?.attributes[name]) ?? fallback)
   const padding = [inset('tIns', 4.8), inset('rIns', 9.6), inset('bIns', 4.8), inset('lIns', 9.6)].join(' ')
@@ -38,7 +39,7 @@ export const convertShape = (shape: XmlElement, box: Box, place: string, story: 
     content.length && align
       ? `display:${place.startsWith('display:inline') ? 'inline-flex' : 'flex'};flex-direction:column;justify-content:${align};`
       : ''
-  return drawShape(story, turned, look, place + display, content, css)
+  return drawShape(boxTag(story), turned, look, place + display, content, css)
 }
 
 const textOfShape = (shape: XmlElement, background: Color | undefined, story: Story): PageNode[] => {

@@ -7,7 +7,7 @@ import { convertContent } from './blocks'
 import { fillInDark, readColor } from './colors'
 import { pixelsPerUnit, px } from './measures'
 import { imageElement, paperBehind } from './picture-element'
-import { type Box, drawShape, presetOutlines, type ShapeLook } from './shape'
+import { type Box, drawShape, lookOnPage, presetOutlines, type ShapeLook } from './shape'
 import { boxTag, type Story } from './story'
 import { childOf, elementsOf, type XmlElement } from './xml'
 
@@ -176,10 +176,10 @@ const convertShape = (shape: XmlElement, box: Box, place: string, story: Story):
   const art = childOf(shape, 'v:textpath')
   if (art?.attributes.string) return drawWordArt(shape, art, box, place, story)
   const content = childOf(shape, 'v:textbox', 'w:txbxContent')
-  const look: ShapeLook = image ? { preset: 'rect' } : readLook(shape, box, story)
+  const look: ShapeLook = image ? { preset: 'rect' } : lookOnPage(readLook(shape, box, story), place, story)
   const surroundings = { run: {}, paragraph: {}, background: fillInDark(look.fill, story.context) }
   const nodes = content ? convertContent(content, surroundings, { ...story, fields: [] }) : []
-  return drawShape(story, box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
+  return drawShape(boxTag(story), box, look, place, nodes, 'padding:4.8px 9.6px;box-sizing:border-box;')
 }
 
 const convertGroup = (group: XmlElement, box: Box, place: string, story: Story): PageElement => {
