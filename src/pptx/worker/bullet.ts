@@ -18,8 +18,9 @@ const symbols: Readonly<Record<string, string>> = { '§': '■', q: '❑', v: '�
 /** Small triangles that hardly any font has, as those that every phone has. */
 const triangles: Readonly<Record<string, string>> = { '🞀': '◂', '🞁': '▴', '🞂': '▸', '🞃': '▾' }
 
-/** A bullet character as a web view without symbol fonts shows it. */
-const symbolBullet = (typeface: string, character: string) => {
+/** A bullet as a web view without symbol fonts shows it. Diagrams may write its character twice; one is shown. */
+const symbolBullet = (typeface: string, text: string) => {
+  const [character = ''] = text
   const found = symbols[character] ?? symbolCharacter(typeface, character.codePointAt(0) ?? 0) ?? character
   return triangles[found] ?? found
 }

@@ -93,7 +93,8 @@ test('lines that were moved closer to fit keep the rest of their own spacing', (
 
 test('signs of symbol fonts are characters that phones have, in texts and as bullets', () => {
   const run = (text: string, font: string) => `<a:r><a:rPr>${font}</a:rPr><a:t>${text}</a:t></a:r>`
-  const bullet = '<a:pPr><a:buFont typeface="Monotype Sorts"/><a:buChar char="\uf06c"/></a:pPr>'
+  // Some programs write the character of a bullet twice.
+  const bullet = '<a:pPr><a:buFont typeface="Monotype Sorts"/><a:buChar char="\uf06c\uf06c"/></a:pPr>'
   const runs =
     run('\uf0b3', '<a:latin typeface="Symbol"/>') +
     run('\uf0e0', '<a:sym typeface="Wingdings"/>') +
