@@ -137,10 +137,10 @@ test('WordArt fills its shape with its rows, in as many slices as its envelope n
       codes: codesOf(context),
     }
   }
-  expect(draw({})).toMatchObject({ rows: ['translate(250 0)', 'translate(0 500)'], slices: 2, codes: [] })
+  expect(draw({})).toMatchObject({ rows: ['translate(250 0)', 'translate(0 500)'], slices: 1, codes: [] })
   expect(draw({ warpPreset: 152 })).toMatchObject({ slices: 96, codes: ['WORDART_MESH_RASTERIZATION_APPROXIMATED'] })
   const unknown = draw({ warpPreset: 200 })
-  expect(unknown).toMatchObject({ slices: 2, codes: ['WORDART_WARP_UNSUPPORTED'] })
+  expect(unknown).toMatchObject({ slices: 1, codes: ['WORDART_WARP_UNSUPPORTED'] })
   expect(unknown.markup).toContain('data-ppt-wordart="200"')
   expect(draw({ text: '\n'.repeat(2000) })).toMatchObject({
     codes: ['WORDART_RENDER_LIMIT', 'WORDART_METRICS_APPROXIMATED'],

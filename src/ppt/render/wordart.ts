@@ -110,8 +110,21 @@ const defineLetters = (art: PptWordArt, paints: string, context: EffectContext, 
   )
 }
 
-/** Shows the letters through triangles that lie side by side in this many columns, each where `place` takes it. */
-const showLetters = ({ id, defs }: EffectContext, columns: number, place: (corner: Point) => Point) => {
+type Place = (corner: Point) => Point
+
+const letters = (id: string) => `<use href="#${id}-glyphs" xlink:href="#${id}-glyphs"/>`
+
+/** Shows the letters as they were set, only as wide and high as `place` makes them. */
+const showWhole = ({ id }: EffectContext, place: Place) => {
+  const [start, end, below] = [place({ x: 0, y: 0 }), place({ x: 1, y: 0 }), place({ x: 0, y: 1 })]
+  const matrix = [end.x - start.x, end.y - start.y, below.x - start.x, below.y - start.y, start.x, start.y]
+  return `<g transform="matrix(${matrix.map(n).join(' ')})">${letters(id)}</g>`
+}
+
+const columns = 48
+
+/** Shows the letters through triangles that lie side by side, each where `place` takes it. */
+const showBent = ({ id, defs }: EffectContext, place: Place) => {
   const show = (triangle: Triangle, name: string) => {
     const [a, b, c] = triangle
     const matrix = triangleMatrix(triangle, [place(a), place(b), place(c)])
@@ -120,7 +133,7 @@ const showLetters = ({ id, defs }: EffectContext, columns: number, place: (corne
     defs.push(
       `<clipPath id="${clip}" clipPathUnits="userSpaceOnUse"><path d="M${widen(triangle).join('L')}Z"/></clipPath>`,
     )
-    return `<g transform="matrix(${matrix.map(n).join(' ')})"><g clip-path="url(#${clip})"><use href="#${id}-glyphs" xlink:href="#${id}-glyphs"/></g></g>`
+    return `<g transform="matrix(${matrix.map(n).join(' ')})"><g clip-path="url(#${clip})">${letters(id)}</g></g>`
   }
   return Array.from({ length: columns }, (_, column) => {
     const [left, right] = [column / columns, (column + 1) / columns]
@@ -152,9 +165,9 @@ export const renderWordArt = (shape: PptShape, fill: string, stroke: string, con
   defineLetters(art, `${fill} ${stroke}`, context, warn)
   const isFlat = preset === 136 || preset === 24
   if (!isFlat) warn('WORDART_MESH_RASTERIZATION_APPROXIMATED', messages.WORDART_MESH_RASTERIZATION_APPROXIMATED)
-  const letters = showLetters(context, isFlat ? 1 : 48, corner => {
+  const shown = (isFlat ? showWhole : showBent)(context, corner => {
     const { x, y } = warpPoint(preset, corner.x, corner.y, art.adjustments)
     return art.vertical ? { x: (1 - y) * width, y: x * height } : { x: x * width, y: y * height }
   })
-  return `<g data-ppt-wordart="${n(art.warpPreset)}" aria-label="${escapeXml(art.text)}"><g aria-hidden="true">${letters}</g></g>`
+  return `<g data-ppt-wordart="${n(art.warpPreset)}" aria-label="${escapeXml(art.text)}"><g aria-hidden="true">${shown}</g></g>`
 }
