@@ -123,11 +123,16 @@ const findBeginnings = (stream: BinaryReader) => {
   return found
 }
 
-/** The sheets of a workbook whose list of them is lost. */
-const findSheets = (stream: BinaryReader): ListedSheet[] =>
-  findBeginnings(stream)
-    .filter(({ kind }) => kind === cellSheet)
+/** The listed sheets where they really begin. When the list is damaged, those that it lost follow. */
+const placeSheets = (listed: readonly ListedSheet[], stream: BinaryReader): readonly ListedSheet[] => {
+  const isInPlace = ({ offset }: ListedSheet) => stream.u16(offset) === recordTypes.BOF
+  if (listed.length && listed.every(isInPlace)) return listed
+  const others = findBeginnings(stream)
+    .filter(({ kind, offset }) => kind === cellSheet && !listed.some(sheet => sheet.offset === offset))
     .map(({ offset }, index) => ({ name: `Sheet${index + 1}`, hidden: false, offset }))
+  const placed = listed.map(sheet => (isInPlace(sheet) ? sheet : { ...sheet, offset: others.shift()?.offset ?? 0 }))
+  return [...placed.filter(({ offset }) => offset), ...others]
+}
 
 /** Opens a workbook's stream of version 8; nothing for older ones and for files that are none. */
 export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
@@ -136,7 +141,7 @@ export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
   if (!isDamaged && stream.u16(0) !== recordTypes.BOF) return undefined
   if ((isDamaged ? findBeginnings(stream)[0]?.version : stream.u16(4)) !== version8) return undefined
   const { tables, formats, sheets: listed, date1904, strings, drawings } = readGlobals(stream)
-  const sheets = listed.length ? listed : findSheets(stream)
+  const sheets = placeSheets(listed, stream)
 
   const styles: (CellStyle | undefined)[] = []
   const context: CellContext = {

@@ -168,6 +168,14 @@ test.each<[string, number, number, object, number]>([
   expect((await readPage()).data.filter(([text]) => text)).toHaveLength(rows)
 })
 
+test('a sheet that moved in a damaged file is found where it is', async () => {
+  const [bytes, place] = [new Uint8Array(numbers), placeOf('BOF')]
+  const moved = Buffer.concat([bytes.subarray(0, place), record('Blank', u16(0, 0, 0)), bytes.subarray(place)])
+  const { reply, readPage } = await open(new Uint8Array(moved).buffer)
+  expect(reply.payload).toMatchObject({ sheets: [{ name: 'Kept', rowCount: 30 }] })
+  expect((await readPage()).data.filter(([text]) => text)).toHaveLength(30)
+})
+
 test('a workbook of which no sheet is left is damaged', async () => {
   const { reply } = await open(numbers.slice(0, placeOf('BoundSheet')))
   expect(reply).toMatchObject({ type: 'parseError', payload: { reason: 'damaged' } })
