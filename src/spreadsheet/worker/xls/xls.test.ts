@@ -169,7 +169,7 @@ test.each<[string, number, number, object, number]>([
 })
 
 test('a sheet that moved in a damaged file is found where it is', async () => {
-  const [bytes, place] = [new Uint8Array(numbers), placeOf('BOF')]
+  const [bytes, place] = [new Uint8Array(numbers), placeOf('BoundSheet')]
   const moved = Buffer.concat([bytes.subarray(0, place), record('Blank', u16(0, 0, 0)), bytes.subarray(place)])
   const { reply, readPage } = await open(new Uint8Array(moved).buffer)
   expect(reply.payload).toMatchObject({ sheets: [{ name: 'Kept', rowCount: 30 }] })
