@@ -1,11 +1,13 @@
 import { requestDocument } from '../src/shell/host/document-request'
+import { provideOfficeFonts } from '../src/shell/host/office-fonts'
 
 dispatchEvent(new Event('viewer-page-start'))
 
 const start = async () => {
   const request = requestDocument()
-  const { openDocument } = await import('../src/shell/host/open-document')
-  await openDocument(request)
+  const viewer = import('../src/shell/host/open-document')
+  provideOfficeFonts(request.name) // The page would only wait for the viewer's scripts now.
+  await (await viewer).openDocument(request)
 }
 
 start().catch(error => {

@@ -49,8 +49,9 @@ const rules = () =>
     ),
   )
 
-/** Offers the fonts to the page, and loads what nearly every document takes of them while its own bytes are on their way. */
-export const provideOfficeFonts = () => {
+/** Offers the fonts to an office document, and loads what nearly every one takes of them. */
+export const provideOfficeFonts = (documentName: string) => {
+  if (!/\.(?:doc|xls|ppt)[xm]?$/i.test(documentName)) return
   const style = document.createElement('style')
   style.textContent = rules().join('\n')
   document.head.append(style)

@@ -2,7 +2,6 @@ import type { ViewerOptions } from '../../viewer'
 import { mountViewer, type ViewerProps } from '..'
 import { type DocumentRequest, rendererOptions, renderers } from './document-request'
 import { hasLostDocxContent, hasVisibleDocxContent } from './docx-content'
-import { provideOfficeFonts } from './office-fonts'
 import { connectPdfHost } from './pdf-host'
 import { hostStyle } from './style'
 
@@ -73,8 +72,6 @@ export const openDocument = async (request: DocumentRequest) => {
   }
   const handle = mountViewer(viewer, { file, options, onEvent: pdf?.onEvent, onStateChange }, { onError: fail })
   pdf?.start(handle)
-  // The document is being read elsewhere now, so that the page has time for them.
-  if (/\.(?:doc|xls|ppt)[xm]?$/i.test(name)) provideOfficeFonts()
 
   const style = document.createElement('style')
   style.textContent = hostStyle
