@@ -51,7 +51,7 @@ const readEmfEmbeddedBmp = (
   const info = new BinaryReader(record.slice(infoOffset, infoSize))
   const bits = record.slice(bitsOffset, bitsSize)
   const header = readBitmapHeader(context, info, bits.length)
-  if (perPixelAlpha === undefined) return bitmapImage(header, info, bits)
+  if (perPixelAlpha === undefined) return bitmapImage(header, info.bytes, bits)
 
   const { width, height, bottomUp, depth, compression } = header
   if (isBgra(info, depth, compression)) {
@@ -59,7 +59,7 @@ const readEmfEmbeddedBmp = (
     const rgba = decodeBgraBitmap(width, bottomUp ? height : -height, bits, perPixelAlpha, remaining)
     return { ...header, bytes: encodeRgbaPng(width, height, rgba, remaining), mime: 'image/png' }
   }
-  return perPixelAlpha || depth === 32 || compression === PNG ? null : bitmapImage(header, info, bits)
+  return perPixelAlpha || depth === 32 || compression === PNG ? null : bitmapImage(header, info.bytes, bits)
 }
 
 export const addEmfStretchDibits = (context: MetafileContext, record: BinaryReader) => {

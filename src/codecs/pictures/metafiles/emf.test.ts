@@ -52,6 +52,14 @@ test('clips by a path, and reports modes that it does not know', () => {
   expect(united?.unsupportedRecordTypes).toEqual([67])
 })
 
+test('copying a region ends the clipping before it', () => {
+  const clip = emfRecord(30, 0, 0, 5, 5)
+  const freed = convert([clip, emfRecord(75, 0, 5), rectangle])
+  expect(drawing(freed)).toMatch(/<\/defs>\n<rect /)
+  expect(freed?.unsupportedRecordTypes).toEqual([])
+  expect(drawing(convert([clip, emfRecord(75, 0, 1), rectangle]))).toMatch(/<\/defs>\n<g clip-path/)
+})
+
 test.each<[string, Uint8Array[], string]>([
   [
     'device units, whatever the extents',

@@ -12,6 +12,7 @@ import {
   type MetafileContext,
   markUnsupported,
   multiplyMatrix,
+  NO_CLIPS,
   normalizeRect,
   type Point,
   type Rectangle,
@@ -104,6 +105,16 @@ const selectClipPath: Interpret = (context, record) => {
   const data = context.pathData.join(' ')
   discardPath(context)
   if (!data || !clipPath(context, data, record.u32(8))) markUnsupported(context)
+}
+
+const REGION_COPY = 5
+
+/** Regions are not drawn with, but copying one, or none at all, ends the clipping before it. */
+const selectClipRegion: Interpret = (context, record) => {
+  const regionBytes = record.u32(8)
+  const mode = record.u32(12)
+  if (mode === REGION_COPY) context.state.clips = NO_CLIPS
+  if (regionBytes || mode !== REGION_COPY) markUnsupported(context)
 }
 
 const TEXT = 1
@@ -245,6 +256,7 @@ const EMF_RECORD: Record<string, RecordRule> = {
   EMR_STROKEANDFILLPATH: { type: 63, bytes: 24, run: context => flushPath(context, fillAttributes) },
   EMR_STROKEPATH: { type: 64, bytes: 24, run: context => flushPath(context, strokeAttributes) },
   EMR_SELECTCLIPPATH: { type: 67, bytes: 12, run: selectClipPath },
+  EMR_EXTSELECTCLIPRGN: { type: 75, bytes: 16, run: selectClipRegion },
   EMR_INTERSECTCLIPRECT: { type: 30, bytes: 24, run: clipBy(CLIP_INTERSECT) },
   EMR_EXCLUDECLIPRECT: { type: 29, bytes: 24, run: clipBy(CLIP_EXCLUDE) },
 

@@ -51,10 +51,10 @@ export const readBitmapHeader = (context: MetafileContext, info: BinaryReader, b
 }
 
 /** The bitmap as an image file; `info` is its header with masks and colour table. */
-export const bitmapImage = (header: BitmapHeader, info: BinaryReader, bits: Uint8Array): EmbeddedImage => {
+export const bitmapImage = (header: BitmapHeader, info: Uint8Array, bits: Uint8Array): EmbeddedImage => {
   if (header.compression === JPEG) return { ...header, bytes: bits, mime: 'image/jpeg' }
   if (header.compression === PNG) return { ...header, bytes: bits, mime: 'image/png' }
-  return { ...header, bytes: bitmapInfoToBmp(info.bytes, bits), mime: 'image/bmp' }
+  return { ...header, bytes: bitmapInfoToBmp(info, bits), mime: 'image/bmp' }
 }
 
 export const boxAt = (x: number, y: number, width: number, height: number): Rectangle => ({

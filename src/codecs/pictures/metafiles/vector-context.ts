@@ -62,6 +62,8 @@ export interface Brush {
 
 export interface Font {
   readonly family: string
+  /** The kind of letters to show where the family is missing. */
+  readonly generic?: string
   readonly size: number
   /** Tenths of a degree, counter-clockwise. */
   readonly escapement?: number

@@ -60,6 +60,10 @@ export const advancesOfCharacters = (bytes: Uint8Array, advances: readonly Point
 
 const untilNull = (text: string) => text.split('\0', 1)[0] || 'sans-serif'
 
+/** By the upper half of the byte in which a font tells its pitch and family. */
+const GENERICS = ['sans-serif', 'serif', 'sans-serif', 'monospace', 'cursive', 'fantasy']
+const genericOf = (pitchAndFamily: number) => GENERICS[pitchAndFamily >> 4] ?? 'sans-serif'
+
 const sizeOf = (height: number) => Math.abs(height) || 12
 
 /** The font of a whole WMF font record of at least 24 bytes. */
@@ -71,6 +75,7 @@ export const readWmfFont = (record: BinaryReader): Font => ({
   underline: record.u8(17) !== 0,
   strike: record.u8(18) !== 0,
   charset: record.u8(19),
+  generic: genericOf(record.u8(23)),
   family: untilNull(record.latin1(24, Math.min(32, record.length - 24))),
 })
 
@@ -83,5 +88,6 @@ export const readEmfFont = (record: BinaryReader): Font => ({
   underline: record.u8(33) !== 0,
   strike: record.u8(34) !== 0,
   charset: record.u8(35),
+  generic: genericOf(record.u8(39)),
   family: untilNull(record.utf16le(40, 64)),
 })

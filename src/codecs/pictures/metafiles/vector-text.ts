@@ -40,9 +40,15 @@ const writeText = (text: string) =>
     : escapeXmlReplacing(text).replace(/[\\*=(@]/g, sign => `&#${sign.charCodeAt(0)};`)
 
 /** Some systems add the name of the code page to the font's own. */
-const familyOf = ({ family }: Font, tolerant: boolean) => {
-  if (!tolerant) return family
-  return family.replace(/\s+(Baltic|CE|Cyr|Greek|Tur|Vietnamese|Hebrew|Arabic|Thai|Symbol)$/i, '') || 'sans-serif'
+const withoutCodePage = (family: string) =>
+  family.replace(/\s+(Baltic|CE|Cyr|Greek|Tur|Vietnamese|Hebrew|Arabic|Thai|Symbol)$/i, '') || 'sans-serif'
+
+/** Families that every web view has, or has another one for. */
+const COMMON_FAMILIES = /^(arial|helvetica|times|courier|sans-serif|serif)\b/i
+
+const familyOf = ({ family, generic }: Font, tolerant: boolean) => {
+  const name = tolerant ? withoutCodePage(family) : family
+  return generic && !COMMON_FAMILIES.test(name) ? `${name}, ${generic}` : name
 }
 
 const textAnchor = (align: number) => ({ 2: 'end', 6: 'middle' })[align & 6] ?? 'start'

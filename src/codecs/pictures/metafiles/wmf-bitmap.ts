@@ -1,6 +1,6 @@
 // The bitmap records of a Windows Metafile. A bitmap stands in one piece at their end: header, colour table, pixels.
 
-import { BinaryReader } from '../../binary/binary'
+import { BinaryReader, viewOf } from '../../binary/binary'
 import { BITFIELDS, bitmapImage, boxAt, markOperation, readBitmapHeader, SOURCE_COPY } from './vector-bitmap'
 import { type MetafileContext, markUnsupported } from './vector-context'
 import { addRasterImage, type BlendMode } from './vector-image'
@@ -46,7 +46,27 @@ const readBitmap = (context: MetafileContext, record: BinaryReader, offset: numb
   if (infoSize >= whole.length) {
     throw recordError(context, 'METAFILE_BITMAP', 'Embedded bitmap exceeds its own record')
   }
-  return bitmapImage(header, new BinaryReader(whole.slice(0, infoSize)), whole.slice(infoSize, whole.length - infoSize))
+  return { header, info: whole.slice(0, infoSize), bits: whole.slice(infoSize, whole.length - infoSize) }
+}
+type Bitmap = ReturnType<typeof readBitmap>
+
+/**
+ * The bitmap's rows from `top` on alone, where it can be cut. Icons keep their mask and their picture in one bitmap:
+ * smoothed, the one would show as a line at the edge of the other.
+ */
+const cutRows = (bitmap: Bitmap, top: number, height: number): Bitmap => {
+  const { header, info, bits } = bitmap
+  const isPlain = viewOf(info).getUint32(0, true) >= 40 && [0, BITFIELDS].includes(header.compression)
+  if (!isPlain || top < 0 || height <= 0 || top + height > header.height) return bitmap
+  const rowBytes = Math.ceil((header.width * header.depth) / 32) * 4
+  const first = header.bottomUp ? header.height - top - height : top
+  const cutInfo = info.slice()
+  viewOf(cutInfo).setInt32(8, header.bottomUp ? height : -height, true)
+  return {
+    header: { ...header, height },
+    info: cutInfo,
+    bits: bits.subarray(first * rowBytes, (first + height) * rowBytes),
+  }
 }
 
 /** Fills an area with the brush: its operation first, then, from `target` on, height, width, y and x. */
@@ -70,13 +90,16 @@ export const drawWmfBitmap =
     const blend = blendModes[code]
     if (!blend) markOperation(context, code, 0)
 
-    const image = readBitmap(context, record, bitmap)
+    const whole = readBitmap(context, record, bitmap)
     const [height, width, top, left] = record.array(target, 4, 'i16')
     const ownSize = target - source === 8
     const [sourceHeight, sourceWidth] = ownSize ? record.array(source, 2, 'i16') : [height, width]
     const [y, x] = record.array(ownSize ? source + 4 : source, 2, 'i16')
     // The records that name their colours count the rows of a bottom-up bitmap from its bottom.
-    const sourceTop = colorUsage !== undefined && image.bottomUp ? image.height - y - sourceHeight : y
-    const area = boxAt(x, sourceTop, sourceWidth, sourceHeight)
+    const { bottomUp, height: wholeHeight } = whole.header
+    const sourceTop = colorUsage !== undefined && bottomUp ? wholeHeight - y - sourceHeight : y
+    const cut = cutRows(whole, sourceTop, sourceHeight)
+    const area = boxAt(x, cut === whole ? sourceTop : 0, sourceWidth, sourceHeight)
+    const image = bitmapImage(cut.header, cut.info, cut.bits)
     addRasterImage(context, boxAt(left, top, width, height), image, area, { blend })
   }

@@ -167,6 +167,21 @@ test('writes the characters of symbol fonts as ones that any font has', () => {
   expect(drawing(convert(equation))).toMatch(/font-family="serif".*>Σ×</)
 })
 
+test('names the kind of letters beside a family that few systems have', () => {
+  const families = ['Segoe UI', 'Cambria', 'Arial'].map((family, index) => {
+    const created = font(0, family)
+    // The upper half of this byte: swiss, roman, swiss.
+    created[23] = [0x22, 0x12, 0x22][index]
+    return created
+  })
+  const texts = families.flatMap((created, index) => [created, select(index), wmfRecord(0x0521, 1, text('a'), 0, 0)])
+  expect([...drawing(convert(texts)).matchAll(/font-family="(.*?)"/g)].map(match => match[1])).toEqual([
+    'Segoe UI, sans-serif',
+    'Cambria, serif',
+    'Arial',
+  ])
+})
+
 test('paints, clips and turns text as its options say', () => {
   const svg = drawing(
     convert([wmfRecord(0x0a32, 0, 0, 2, 0x0086, 0, 0, 40, 20, text('ab')), wmfRecord(0x0521, 2, text('cd'), 0, 0)]),
@@ -227,6 +242,15 @@ test('draws bitmaps, and an icon as the mask and picture that it is made of', ()
   expect(images[0]).toContain('<g transform="matrix(40 0 0 20 10 5)" style="mix-blend-mode:multiply">')
   expect(images[1]).toContain('style="mix-blend-mode:screen"')
   expect(images[0]).toContain('width="2" height="1"')
+
+  // A mask above its picture in one bitmap: the rows of the other part are left out.
+  const tall = Uint8Array.from([...bitmap, 1, 1, 0, 0])
+  tall[8] = 2
+  const mask = drawing(convert([wmfRecord(0x0b41, 0xc6, 0x88, 1, 2, 0, 0, 20, 40, 5, 10, tall)]))
+  const file = Buffer.from(/base64,(.*?)"/.exec(mask)?.[1] ?? '', 'base64')
+  expect(mask).toContain('width="2" height="1"')
+  expect([file.readInt32LE(22), ...file.subarray(-4)]).toEqual([1, 1, 1, 0, 0])
+
   const cut = wmfRecord(0x0b41, 0x20, 0xcc, 1, 2, 0, 0, 20, 40, 5, 10, bitmap.subarray(0, 44))
   expect(errorCode(() => convert([cut]))).toBe('METAFILE_BITMAP')
 })
