@@ -1,14 +1,14 @@
 import { deflateSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { errorCode } from './metafiles/test-metafiles'
-import { decodeTiff, readTiffPageSizes, type TiffOptions, tiffToPng } from './tiff'
+import { decodeTiff, type TiffOptions, tiffToPng } from './tiff'
 import { decodeTiffLzw } from './tiff-lzw'
 
 type Tags = Record<number, number | number[]>
 
 /** A TIFF file of pages, each with its fields and the data of its strips or tiles. */
 const tiff = (pages: [Tags, Uint8Array[]][], isLittleEndian = true) => {
-  const data = new DataView(new ArrayBuffer(200_000))
+  const data = new DataView(new ArrayBuffer(600_000))
   let end = 8
   const u16 = (at: number, value: number) => data.setUint16(at, value, isLittleEndian)
   const u32 = (at: number, value: number) => data.setUint32(at, value, isLittleEndian)
@@ -200,12 +200,8 @@ test('turns the picture as its orientation says', () => {
   ])
 })
 
-test('decodes the page asked for and tells the sizes of all', () => {
+test('decodes the page asked for', () => {
   const file = tiff([page(1, 1, grey, [7]), page(2, 1, grey, [8, 9])])
-  expect(readTiffPageSizes(file)).toEqual([
-    { width: 1, height: 1 },
-    { width: 2, height: 1 },
-  ])
   expect(decodeTiff(file, { page: 1 })).toMatchObject({ width: 2, pageCount: 2, warnings: ['TIFF_MULTIPAGE'] })
   const { bytes, ...png } = tiffToPng(file)
   expect(png).toEqual({ width: 1, height: 1, pageCount: 2, warnings: ['TIFF_MULTIPAGE'], mimeType: 'image/png' })
@@ -227,11 +223,22 @@ test.each<[string, Tags, TiffOptions, string]>([
   ['damaged data', { 259: 8 }, {}, 'TIFF_DEFLATE'],
   ['a strip of the wrong size', { 257: 2 }, {}, 'TIFF_STRIPS'],
   ['missing strips', { 278: 1, 257: 2 }, {}, 'TIFF_STRIPS'],
-  ['data past the end', { 273: 190_000 }, {}, 'TIFF_BOUNDS'],
+  ['data past the end', { 273: 590_000 }, {}, 'TIFF_BOUNDS'],
   ['a short palette', { 262: 3, 320: [1, 2, 3] }, {}, 'TIFF_PALETTE'],
 ])('refuses %s', (_, tags, options, code) => {
   const file = tiff([page(1, 1, { ...grey, ...tags }, [7])])
   expect(errorCode(() => decodeTiff(file, options))).toBe(code)
+})
+
+test('limits the work that blocks with shared data ask for', () => {
+  const skipped = new Array(1000).fill(128)
+  const strips = tiff([page(1, 500, { ...grey, 259: 32773, 278: 1 }, ...new Array(500).fill([...skipped, 0, 7]))])
+  expect(decodeTiff(strips, { maxDecodedBytes: 501_000 }).rgba[0]).toBe(7)
+  expect(errorCode(() => decodeTiff(strips, { maxDecodedBytes: 500_999 }))).toBe('LIMIT_ASSETS')
+  const tall = { ...grey, 277: 2, 258: [8, 8], 284: 2, 322: 1, 323: 300 }
+  const tiles = tiff([page(1, 1, tall, new Array(300).fill(7), new Array(300).fill(7))])
+  expect(decodeTiff(tiles, { maxDecodedBytes: 600 }).rgba[0]).toBe(7)
+  expect(errorCode(() => decodeTiff(tiles, { maxDecodedBytes: 599 }))).toBe('LIMIT_ASSETS')
 })
 
 test('survives every cut and random changes', () => {

@@ -109,7 +109,7 @@ const findPages = (file: TiffFile) => {
 }
 
 /** The wanted fields of a page. Every field's values must lie inside the file, whether they are wanted or not. */
-const readFields = (file: TiffFile, page: number, maxBytes: number, wanted = fieldsByTag) => {
+const readFields = (file: TiffFile, page: number, maxBytes: number) => {
   const fields: Fields = {}
   const count = file.u16(page)
   for (let entry = page + 2; entry < page + 2 + count * 12; entry += 12) {
@@ -119,7 +119,7 @@ const readFields = (file: TiffFile, page: number, maxBytes: number, wanted = fie
     const valueCount = file.u32(entry + 4)
     const start = valueCount * size <= 4 ? entry + 8 : file.u32(entry + 8)
     file.range(start, valueCount * size)
-    const field = wanted.get(file.u16(entry))
+    const field = fieldsByTag.get(file.u16(entry))
     if (!field) continue
     if (valueCount > Math.min(MAX_FIELD_VALUES, maxBytes / 8)) {
       throw new PptError('LIMIT_ASSETS', 'TIFF numeric field exceeds the metadata budget')
@@ -257,7 +257,12 @@ const readSamples = (file: TiffFile, fields: Fields, layout: Layout, maxBytes: n
   const { blockWidth, blockHeight } = blocks
   const channels = isPlanar ? 1 : samples
   const rowBytes = Math.ceil((blockWidth * channels * depth) / 8)
-  if (rowBytes * blockHeight > maxBytes) throw new PptError('LIMIT_ASSETS', 'TIFF tile/strip exceeds the raster budget')
+  // Blocks may share their data, and tiles reach beyond the image: without a limit a small file could ask for any work.
+  const rows = blocks.isTiled ? blockHeight * blocks.offsets.length : height * (isPlanar ? samples : 1)
+  const storedBytes = blocks.byteCounts.reduce((sum, count) => sum + count, 0)
+  if (rowBytes * rows > maxBytes || storedBytes > maxBytes) {
+    throw new PptError('LIMIT_ASSETS', 'TIFF tile/strip exceeds the raster budget')
+  }
 
   const SampleArray = depth === 16 ? Uint16Array : Uint8Array
   const page: Samples = new SampleArray(width * height * samples)
@@ -347,20 +352,6 @@ const toRgba = (page: Samples, fields: Fields, layout: Layout) => {
     }
   }
   return { width: outputWidth, height: orientation > 4 ? width : height, rgba }
-}
-
-const sizeFields = new Map<number, Field>([
-  [TAGS.width, 'width'],
-  [TAGS.height, 'height'],
-])
-
-/** The stored size of every page, without decoding any; a missing size is 0. */
-export const readTiffPageSizes = (bytes: Uint8Array) => {
-  const file = new TiffFile(bytes)
-  return findPages(file).map(page => {
-    const { width, height } = readFields(file, page, DEFAULT_RASTER_BYTES, sizeFields)
-    return { width: width?.[0] ?? 0, height: height?.[0] ?? 0 }
-  })
 }
 
 /** Decodes one page. Throws a PptError for what is damaged, not supported or larger than the budget. */

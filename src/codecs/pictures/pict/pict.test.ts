@@ -202,6 +202,7 @@ test.each<[string, number[][], string, PictOptions?]>([
   ['a bitmap without area', [bitmapOf(2, words(0, 0, 0, 2))], 'PICT_PIXMAP'],
   ['a bitmap without rows', [bitmapOf(0, bounds)], 'PICT_PIXMAP'],
   ['a huge bitmap', [bitmapOf(0x3fff, words(-32768, 0, 32767, 32767))], 'LIMIT_ASSETS'],
+  ['too many pixels in all', [bitmapOf(2, bounds), bitmapOf(2, bounds)], 'LIMIT_ASSETS', { maxDecodedBytes: 15 }],
   [
     'a missing colour',
     [[0x98, ...words(0x8002), ...bounds, ...layout(0, 8, 1, 8), ...palette, ...places, 1, 2]],

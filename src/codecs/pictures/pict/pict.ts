@@ -10,7 +10,7 @@ import { readRegion, rectangleMarkup } from './pict-region'
 
 export interface PictOptions {
   maxOutputBytes?: number
-  /** For the pixels of one bitmap. */
+  /** For the pixels of all bitmaps, drawn or not. */
   maxDecodedBytes?: number
   maxRecords?: number
 }
@@ -34,7 +34,8 @@ interface Picture {
   nodes: Utf8Writer
   defs: Utf8Writer
   definitionCount: number
-  /** Markup of all regions so far, drawn or not. */
+  /** Pixels of all bitmaps so far, and markup of all regions, drawn or not. */
+  decodedBytes: number
   regionLength: number
   unsupportedOpcodes: Set<number>
   warnings: Set<string>
@@ -263,10 +264,17 @@ const defineClip = (picture: Picture, kind: 'clip' | 'mask', region: string) =>
 const COPY = 0
 const DITHERED_COPY = 64
 
+const readPicturePixmap = (picture: Picture, isDirect: boolean) => {
+  const { reader, limits, background, foreground } = picture
+  const pixmap = readPixmap(reader, isDirect, [background, foreground], limits.maxDecodedBytes - picture.decodedBytes)
+  picture.decodedBytes += pixmap.bounds.width * pixmap.bounds.height * 4
+  return pixmap
+}
+
 /** One of the opcodes 0x90, 0x98 (packed) and 0x9A (direct, packed), or the one after it, which adds a mask region. */
 const drawBitmap = (picture: Picture, opcode: number) => {
-  const { reader, limits, background, foreground } = picture
-  const pixmap = readPixmap(reader, opcode >= 0x9a, [background, foreground], limits.maxDecodedBytes)
+  const { reader } = picture
+  const pixmap = readPicturePixmap(picture, opcode >= 0x9a)
   const source = reader.rectangle()
   const destination = reader.rectangle()
   const mode = reader.u16()
@@ -294,7 +302,7 @@ const BACKGROUND_PIXEL_PATTERN = 0x12
 
 /** Pixel patterns count as their colour, when they have just one. */
 const readPixelPattern = (picture: Picture, opcode: number) => {
-  const { reader, limits, background, foreground } = picture
+  const { reader } = picture
   const type = reader.u16()
   reader.skip(8)
   if (type === 2) {
@@ -302,7 +310,7 @@ const readPixelPattern = (picture: Picture, opcode: number) => {
     if (opcode === BACKGROUND_PIXEL_PATTERN) picture.background = color
     else picture.foreground = color
   } else if (type === 1) {
-    readPixels(reader, readPixmap(reader, false, [background, foreground], limits.maxDecodedBytes), true)
+    readPixels(reader, readPicturePixmap(picture, false), true)
     picture.unsupportedOpcodes.add(opcode)
   } else {
     throw new PptError('PICT_PATTERN', 'Unsupported QuickDraw pixel pattern')
@@ -465,6 +473,7 @@ export const pictToSvg = (bytes: Uint8Array, options: PictOptions = {}): Convert
     nodes: new Utf8Writer(),
     defs: new Utf8Writer(),
     definitionCount: 0,
+    decodedBytes: 0,
     regionLength: 0,
     unsupportedOpcodes: new Set(),
     warnings: new Set(),
