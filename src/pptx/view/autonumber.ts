@@ -2,18 +2,31 @@
 
 import { formatAutonumber } from '../../codecs/text/list-numbers'
 
-/** Writes the numbers of all lists below an element; each text box and each table cell counts for itself. */
+interface Counter {
+  scheme: string
+  start: string
+  number: number
+}
+
+/**
+ * Writes the numbers of all lists below an element; each text box and each table cell counts for itself. A list ends with
+ * the next paragraph of its level, or of one above, that doesn't belong to it.
+ */
 export const renumberBullets = (root: Element) => {
   for (const box of root.querySelectorAll('.content, .pptx-table-cell-content')) {
-    const counters = new Map<string, { number: number; start?: string }>()
-    for (const bullet of box.querySelectorAll<HTMLElement>('.numeric-bullet-style')) {
-      const { bulltname: scheme = 'arabicPeriod', bulltlvl: level = '0', bulltstartat: start } = bullet.dataset
-      const key = `${level}:${scheme}`
-      const counter = counters.get(key)
-      // Every paragraph of a list repeats its start.
-      const begins = start !== undefined && counter?.start !== start
-      const number = begins ? Number(start) : (counter?.number ?? 0) + 1
-      counters.set(key, { number, start })
+    const counters: Counter[] = []
+    for (const paragraph of box.querySelectorAll<HTMLElement>('.slide-prgrph')) {
+      // An empty line stands between the paragraphs of one list.
+      if (!paragraph.textContent!.trim() && !paragraph.querySelector('.pptx-bullet')) continue
+      const bullet = paragraph.querySelector<HTMLElement>('.numeric-bullet-style')
+      const level = Number(paragraph.dataset.bulltlvl ?? 0)
+      const counter: Counter | undefined = counters[level]
+      counters.length = Math.min(counters.length, level + (bullet ? 1 : 0))
+      if (!bullet) continue
+      const { bulltname: scheme = 'arabicPeriod', bulltstartat: start = '1' } = bullet.dataset
+      const continues = counter?.scheme === scheme && counter.start === start
+      const number = continues ? counter.number + 1 : Number(start)
+      counters[level] = { scheme, start, number }
       bullet.textContent = formatAutonumber(scheme, number)
     }
   }

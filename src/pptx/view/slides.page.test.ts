@@ -78,6 +78,19 @@ test('lists count on from their start, and text stands at its margin', async () 
   expect(boxOf(textIn(slide, 'b'))[0]).toBe(58)
 })
 
+test('lists begin anew below another item and behind other text', async () => {
+  const item = (text: string, level: number, mark = '<a:buAutoNum type="arabicPeriod"/>') =>
+    paragraph(text, `<a:pPr lvl="${level}">${mark}</a:pPr>`)
+  const plain = '<a:buNone/>'
+  const paragraphs = [
+    [item('a', 0), item('b', 1), item('c', 1), item('d', 0), item('e', 1)],
+    [item('text', 0, plain), item('f', 1), item('text', 2, plain), item('g', 1), item('', 0, plain), item('h', 1)],
+  ]
+  const [slide] = await draw({ slides: [shape({ box: [0, 0, 400, 400], paragraphs: paragraphs.flat().join('') })] })
+  const marks = [...slide.querySelectorAll('.numeric-bullet-style')].map(({ textContent }) => textContent!.trim())
+  expect(marks).toEqual(['1.', '1.', '2.', '2.', '1.', '1.', '2.', '3.'])
+})
+
 test('lines stand where spacing, direction and baseline put them', async () => {
   const spaced = '<a:pPr><a:lnSpc><a:spcPts val="3000"/></a:lnSpc><a:spcBef><a:spcPts val="1500"/></a:spcBef></a:pPr>'
   const [slide] = await draw({

@@ -38,10 +38,10 @@ const bulletColor = (style: ParagraphStyle, firstRun: XmlElement | undefined) =>
   return own ?? (fill && mainColor(fill))
 }
 
-const numberAttributes = ({ attributes }: XmlElement, { level }: ParagraphStyle) => {
+const numberAttributes = ({ attributes }: XmlElement) => {
   const start = /^\d+$/.test(attributes.startAt ?? '') ? Number(attributes.startAt) : 0
   const startsAt = start >= 1 && start <= 32_767 ? ` data-bulltstartat='${start}'` : ''
-  return ` data-bulltname='${escapeHtml(attributes.type ?? '')}' data-bulltlvl='${level}'${startsAt}`
+  return ` data-bulltname='${escapeHtml(attributes.type ?? '')}'${startsAt}`
 }
 
 /** The bullet of a paragraph as markup; empty when it has none. `firstRun` are the properties of its first text. */
@@ -61,7 +61,7 @@ export const renderBullet = (style: ParagraphStyle, firstRun: XmlElement | undef
   const name = scene.context.deck.classes.register(look + emphasis)
   const markup = (classes: string, attributes: string, content: string) =>
     `<div class='pptx-bullet ${classes}${name}'${attributes}>${content}</div>`
-  if (kind.name === 'a:buAutoNum') return markup('numeric-bullet-style ', numberAttributes(kind, style), '')
+  if (kind.name === 'a:buAutoNum') return markup('numeric-bullet-style ', numberAttributes(kind), '')
   if (kind.name === 'a:buChar') {
     return markup('', '', escapeHtml(symbolBullet(typeface, kind.attributes.char ?? '')))
   }

@@ -109,7 +109,7 @@ const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyle
     : bullet
   const look = indent.text + (written.includes('\t') ? tabCss(style) : '')
   const textStyle = look && ` style='${look}'`
-  return `<div class='${name}'>${marker}<div class='pptx-text' data-office-paragraph='${index}'${textStyle}>${content}</div></div>`
+  return `<div class='${name}' data-bulltlvl='${style.level}'>${marker}<div class='pptx-text' data-office-paragraph='${index}'${textStyle}>${content}</div></div>`
 }
 
 /** The paragraphs of a text body as markup; empty without any. */
