@@ -74,12 +74,8 @@ export interface Font {
   readonly charset?: number
 }
 
-/** The groups that every element is wrapped in while their clips are in force. */
-interface ClipGroups {
-  readonly count: number
-  readonly opening: string
-  readonly closing: string
-}
+/** The tags that open the groups in which elements are clipped, the outermost first. */
+type ClipGroups = readonly string[]
 
 /** The fields are replaced, never changed inside, so that a shallow copy is a whole one. */
 export interface GraphicsState {
@@ -120,8 +116,12 @@ export interface MetafileContext {
   readonly objects: (DrawingObject | undefined)[]
   /** 1 for each slot of the object table in use. */
   readonly objectSlots: Uint8Array
-  /** The SVG's elements and its definitions, each followed by a line break. */
+  /** The SVG's elements, a line for each; the groups around the last one are still open. */
   readonly nodes: Utf8Writer
+  openClips: ClipGroups
+  /** What it costs a web view to draw all groups so far. */
+  clipCost: number
+  /** The SVG's definitions, each followed by a line break. */
   readonly defs: Utf8Writer
   defSequence: number
   readonly patternIds: Map<string, string>
@@ -143,7 +143,7 @@ export const IDENTITY_MATRIX: Matrix = { m11: 1, m12: 0, m21: 0, m22: 1, dx: 0, 
 export const DEFAULT_PEN: Pen = { color: '#000000', width: 1 }
 const DEFAULT_BRUSH: Brush = { color: '#ffffff', none: true }
 const DEFAULT_FONT: Font = { family: 'sans-serif', size: 12 }
-export const NO_CLIPS: ClipGroups = { count: 0, opening: '', closing: '' }
+export const NO_CLIPS: ClipGroups = []
 
 export const rectWidth = ({ left, right }: Rectangle) => Math.max(1, right - left || 0)
 export const rectHeight = ({ top, bottom }: Rectangle) => Math.max(1, bottom - top || 0)
@@ -199,6 +199,8 @@ export const defaultContext = (
     // Files that declare too few objects are common enough for a tolerant conversion to look past the number.
     objectSlots: new Uint8Array(tolerant ? limits.maxObjects : objectCount),
     nodes: new Utf8Writer(),
+    openClips: NO_CLIPS,
+    clipCost: 0,
     defs: new Utf8Writer(),
     defSequence: 0,
     patternIds: new Map(),

@@ -60,9 +60,12 @@ export const advancesOfCharacters = (bytes: Uint8Array, advances: readonly Point
 
 const untilNull = (text: string) => text.split('\0', 1)[0] || 'sans-serif'
 
-/** By the upper half of the byte in which a font tells its pitch and family. */
-const GENERICS = ['sans-serif', 'serif', 'sans-serif', 'monospace', 'cursive', 'fantasy']
-const genericOf = (pitchAndFamily: number) => GENERICS[pitchAndFamily >> 4] ?? 'sans-serif'
+/** By family: any, roman, swiss, modern (strokes of one width, whatever their pitch), script, decorative. */
+const GENERICS = ['sans-serif', 'serif', 'sans-serif', 'sans-serif', 'cursive', 'fantasy']
+const MODERN_OF_FIXED_PITCH = 0x31
+
+const genericOf = (pitchAndFamily: number) =>
+  (pitchAndFamily & 0xf3) === MODERN_OF_FIXED_PITCH ? 'monospace' : (GENERICS[pitchAndFamily >> 4] ?? 'sans-serif')
 
 const sizeOf = (height: number) => Math.abs(height) || 12
 

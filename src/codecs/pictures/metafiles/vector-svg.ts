@@ -67,20 +67,41 @@ export const colorRefToCss = (value: number) => {
 }
 
 /** How many bytes the SVG may still grow by. */
-export const remainingOutput = ({ limits, nodes, defs }: MetafileContext) =>
-  limits.maxOutputBytes - nodes.length - defs.length
+export const remainingOutput = ({ limits, nodes, defs, openClips }: MetafileContext) =>
+  limits.maxOutputBytes - nodes.length - defs.length - closeGroups(openClips).length
 
 /** Throws the message unless so many bytes are left of the output budget. */
 export const requireOutput = (context: MetafileContext, bytes: number, message: string) => {
   if (bytes > remainingOutput(context)) throw new PptError('LIMIT_ASSETS', message)
 }
 
-/** Adds an element to the drawing, inside the clips that are in force. */
+const closeGroups = (groups: readonly string[]) => '</g>'.repeat(groups.length)
+
+const MASK = '<g mask='
+/** A mask takes a layer of its own, which costs a web view hundreds of times what a clipping path does. */
+const MASK_COST = 500
+const MAX_CLIP_COST = 25_000
+
+/**
+ * Adds an element to the drawing, inside the clips that are in force. Elements in a row share the groups of their clips:
+ * a web view that has to clip thousands of elements one by one stands still.
+ */
 export const addNode = (context: MetafileContext, ...element: Utf8Part[]) => {
-  const { opening, closing } = context.state.clips
-  if (!context.nodes.append([opening, ...element, `${closing}\n`], remainingOutput(context))) {
+  const { nodes, openClips, state } = context
+  const { clips } = state
+  let shared = 0
+  while (shared < openClips.length && openClips[shared] === clips[shared]) shared++
+  const opened = clips.slice(shared)
+  const cost = opened.reduce((sum, group) => sum + (group.startsWith(MASK) ? MASK_COST : 1), context.clipCost)
+  if (cost > MAX_CLIP_COST) throw new PptError('METAFILE_CLIP_LIMIT', 'Metafile changes its clipping too often')
+
+  const start = closeGroups(openClips.slice(shared)) + (nodes.length ? '\n' : '') + opened.join('')
+  const room = remainingOutput(context) + closeGroups(openClips).length - closeGroups(clips).length
+  if (!nodes.append([start, ...element], room)) {
     throw new PptError('LIMIT_ASSETS', 'Converted metafile exceeds the remaining asset byte budget')
   }
+  context.openClips = clips
+  context.clipCost = cost
 }
 
 export const addDefinition = (context: MetafileContext, definition: string) => {
@@ -108,7 +129,7 @@ export const clipPath = (context: MetafileContext, pathData: string, mode: numbe
   if (mode !== CLIP_INTERSECT && mode !== CLIP_EXCLUDE && mode !== CLIP_COPY) return false
   const { state } = context
   if (mode === CLIP_COPY) state.clips = NO_CLIPS
-  if (state.clips.count >= Math.min(MAX_CLIPS, context.limits.maxStateDepth)) {
+  if (state.clips.length >= Math.min(MAX_CLIPS, context.limits.maxStateDepth)) {
     throw new PptError('METAFILE_CLIP_LIMIT', 'Metafile clipping stack exceeds its limit')
   }
   const id = `mf-clip-${++context.defSequence}`
@@ -126,13 +147,7 @@ export const clipPath = (context: MetafileContext, pathData: string, mode: numbe
       `<clipPath id="${id}" clipPathUnits="userSpaceOnUse">${path} clip-rule="${fillRule(context)}"/></clipPath>`,
     )
   }
-  const { count, opening, closing } = state.clips
-  const attribute = mode === CLIP_EXCLUDE ? 'mask' : 'clip-path'
-  state.clips = {
-    count: count + 1,
-    opening: `${opening}<g ${attribute}="url(#${id})">`,
-    closing: `${closing}</g>`,
-  }
+  state.clips = [...state.clips, `${mode === CLIP_EXCLUDE ? MASK : '<g clip-path='}"url(#${id})">`]
   return true
 }
 
@@ -142,7 +157,7 @@ export const finalizeSvg = (
   sourceMime: string,
   preserveAspectRatio: 'none' | 'xMinYMin meet',
 ): ConvertedMetafile => {
-  const { viewBox, nodes, defs } = context
+  const { viewBox, nodes, openClips, defs } = context
   const width = Math.max(1, Math.round(rectWidth(viewBox)))
   const height = Math.max(1, Math.round(rectHeight(viewBox)))
   const box = [viewBox.left, viewBox.top, rectWidth(viewBox), rectHeight(viewBox)].map(numberCss).join(' ')
@@ -150,11 +165,11 @@ export const finalizeSvg = (
     '<?xml version="1.0" encoding="UTF-8"?>\n' +
     '<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"' +
     ` width="${width}" height="${height}" viewBox="${box}" preserveAspectRatio="${preserveAspectRatio}">\n`
-  const frame = [defs.length ? `${head}<defs>` : head, defs.length ? '</defs>\n' : '', '</svg>']
+  const frame = [defs.length ? `${head}<defs>` : head, defs.length ? '</defs>\n' : '', '\n</svg>']
   const reserved = context.tolerant ? FRAME_BYTES : 0
   requireOutput(context, frame.join('').length - reserved, 'Converted SVG exceeds the remaining asset byte budget')
 
-  const bytes = joinUtf8(frame[0], defs, frame[1], nodes, frame[2])
+  const bytes = joinUtf8(frame[0], defs, frame[1], nodes, closeGroups(openClips), frame[2])
   return {
     mime: 'image/svg+xml',
     bytes,

@@ -124,13 +124,18 @@ test('clips until the state is restored or no region is chosen', () => {
   )
   expect(svg).toContain('<clipPath id="mf-clip-1" clipPathUnits="userSpaceOnUse"><path d="M0,0L40,0L40,40L0,40Z"')
   expect(svg).toContain('<mask id="mf-clip-2"')
-  const inside = '<g clip-path="url(#mf-clip-1)"><g mask="url(#mf-clip-2)"><rect'
-  expect(
-    svg
-      .split('</defs>\n')[1]
-      .split('\n')
-      .map(line => line.startsWith(inside)),
-  ).toEqual([true, true, false, false])
+  const groups = svg.split('</defs>\n')[1].replace(/<rect.*?\/>/g, 'rect')
+  // Neighbours share their groups.
+  expect(groups).toBe('<g clip-path="url(#mf-clip-1)"><g mask="url(#mf-clip-2)">rect\nrect</g></g>\nrect\nrect')
+})
+
+test('limits how often a web view has to change its clipping', () => {
+  const masked = [wmfRecord(0x001e), wmfRecord(0x0415, 20, 20, 0, 0), rectangle, wmfRecord(0x0127, -1), rectangle]
+  const records = new Array(60).fill(masked).flat()
+  expect(errorCode(() => convert(records))).toBe('METAFILE_CLIP_LIMIT')
+  const svg = drawing(convert(records, {}, { tolerant: true }))
+  expect(svg.match(/<g mask/g)).toHaveLength(50)
+  expect(svg.match(/<\/g>/g)).toHaveLength(50)
 })
 
 const font = (charset: number, face: string) =>
@@ -168,16 +173,17 @@ test('writes the characters of symbol fonts as ones that any font has', () => {
 })
 
 test('names the kind of letters beside a family that few systems have', () => {
-  const families = ['Segoe UI', 'Cambria', 'Arial'].map((family, index) => {
+  const families = ['Segoe UI', 'Cambria', 'Consolas', 'Modern', 'Arial'].map((family, index) => {
     const created = font(0, family)
-    // The upper half of this byte: swiss, roman, swiss.
-    created[23] = [0x22, 0x12, 0x22][index]
+    created[23] = [0x22, 0x12, 0x31, 0x32, 0x22][index]
     return created
   })
   const texts = families.flatMap((created, index) => [created, select(index), wmfRecord(0x0521, 1, text('a'), 0, 0)])
   expect([...drawing(convert(texts)).matchAll(/font-family="(.*?)"/g)].map(match => match[1])).toEqual([
     'Segoe UI, sans-serif',
     'Cambria, serif',
+    'Consolas, monospace',
+    'Modern, sans-serif',
     'Arial',
   ])
 })
