@@ -151,7 +151,7 @@ export const clipPath = (context: MetafileContext, pathData: string, mode: numbe
   return true
 }
 
-/** The finished drawing, or null when nothing was drawn. */
+/** The finished drawing; `isBlank` tells when there is nothing in it. */
 export const finalizeSvg = (
   context: MetafileContext,
   sourceMime: string,

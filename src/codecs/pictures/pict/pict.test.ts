@@ -105,17 +105,15 @@ const region = [
 
 test('clips by regions and draws them', () => {
   const svg = svgOf(
-    convert([
-      [0x01, ...region],
-      [0x81, ...region],
-      [0x01, ...words(10), ...box],
-      [0x30, ...box],
-    ]).bytes,
+    convert([[0x01, ...region], [0x81, ...region], [0x01, ...words(10), ...box], [0x31, ...box], [0x39]]).bytes,
   )
   const rows = '<rect x="0" y="0" width="20" height="10"/><rect x="0" y="10" width="10" height="10"/>'
   expect(svg).toContain(`<clipPath id="pict-clip-0">${rows}</clipPath><clipPath id="pict-clip-1"><rect x="20" y="10"`)
   expect(svg).toContain(`<g clip-path="url(#pict-clip-0)" transform="translate(0 0)"><g ${filled}>${rows}</g></g>`)
-  expect(svg).toContain('<g clip-path="url(#pict-clip-1)" transform="translate(0 0)"><rect')
+  const rectangle = `<rect x="20" y="10" width="80" height="40" ${filled}/>`
+  expect(svg).toContain(
+    `<g clip-path="url(#pict-clip-1)" transform="translate(0 0)">${rectangle}${rectangle}</g></svg>`,
+  )
 })
 
 test('places text by the distance from where the run before it starts', () => {

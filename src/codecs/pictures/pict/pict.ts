@@ -32,6 +32,8 @@ interface Picture {
   /** The part of the drawing plane that the picture shows. */
   viewBox: PictRectangle
   nodes: Utf8Writer
+  /** The tag of the group that the last element left open, if any. */
+  openGroup: string
   defs: Utf8Writer
   definitionCount: number
   /** Pixels of all bitmaps so far, and markup of all regions, drawn or not. */
@@ -98,11 +100,15 @@ const define = (picture: Picture, kind: 'clip' | 'pattern' | 'mask', markup: (id
   return id
 }
 
+/** Adds an element in a group for its place. Clipped neighbours share theirs: clipping each by itself takes too long. */
 const draw = (picture: Picture, ...element: Utf8Part[]) => {
-  const { clipId, origin } = picture
+  const { clipId, origin, openGroup } = picture
   const clip = clipId && ` clip-path="url(#${clipId})"`
   const group = `<g${clip} transform="translate(${origin.x} ${origin.y})">`
-  if (!picture.nodes.append([group, ...element, '</g>'], remainingOutput(picture))) throw overBudget()
+  const start = group === openGroup ? '' : `${openGroup && '</g>'}${group}`
+  const end = clipId ? '' : '</g>'
+  if (!picture.nodes.append([start, ...element, end], remainingOutput(picture))) throw overBudget()
+  picture.openGroup = clipId && group
 }
 
 /** The paint of a pattern of 8 by 8 pixels, or of a plain colour without one. */
@@ -471,6 +477,7 @@ export const pictToSvg = (bytes: Uint8Array, options: PictOptions = {}): Convert
     limits,
     viewBox: frame,
     nodes: new Utf8Writer(),
+    openGroup: '',
     defs: new Utf8Writer(),
     definitionCount: 0,
     decodedBytes: 0,
@@ -511,7 +518,7 @@ export const pictToSvg = (bytes: Uint8Array, options: PictOptions = {}): Convert
     '<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"' +
     ` width="${frame.width}" height="${frame.height}"` +
     ` viewBox="${viewBox.x} ${viewBox.y} ${viewBox.width} ${viewBox.height}"><defs>`
-  const svg = joinUtf8(head, picture.defs, '</defs>', picture.nodes, '</svg>')
+  const svg = joinUtf8(head, picture.defs, '</defs>', picture.nodes, picture.openGroup && '</g>', '</svg>')
   if (svg.length > limits.maxOutputBytes) {
     throw new PptError('LIMIT_ASSETS', 'PICT SVG exceeds the configured byte budget')
   }
