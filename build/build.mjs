@@ -73,7 +73,7 @@ const docxName = (id, graph) => {
  */
 const sharedFiles = [
   { name: 'start', tags: [/** @type {const} */ ('$initial')], priority: 3 },
-  { name: docxName, priority: 2, includeDependenciesRecursively: false },
+  { name: docxName, debugName: 'word', priority: 2, includeDependenciesRecursively: false },
   {
     name: 'viewer',
     test: /src\/(?:shell|locales|viewer(?!\/(?:output|sanitizer|image)))\//,
