@@ -108,11 +108,19 @@ const buildViewerPage = out =>
 /**
  * Builds a script into one file below a folder.
  * @param {string} out
- * @param {{ from: string, to: string, global?: string }} script
+ * @param {import('./web-root.mjs').Script} script
  */
-export const buildScript = (out, { from, to, global }) =>
+export const buildScript = (out, { from, to, global, apart = {} }) =>
   build({
     ...common,
+    plugins: [
+      pdfKitStyle,
+      {
+        name: 'apart',
+        enforce: 'pre',
+        resolveId: source => (source in apart ? { id: apart[source], external: true } : null),
+      },
+    ],
     root: repository,
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {

@@ -4,14 +4,20 @@ import { fileURLToPath } from 'node:url'
 
 /**
  * Scripts, each built into a single file: workers, and what a page loads before its modules. Those that end in ".mjs" are
- * modules.
- * @type {{ from: string, to: string, global?: string }[]}
+ * modules. `apart` names modules that another file holds, by how they are imported.
+ * @typedef {{ from: string, to: string, global?: string, apart?: Record<string, string> }} Script
+ * @type {Script[]}
  */
 export const scripts = [
   { from: 'office/compatibility.ts', to: 'office/compatibility.js' },
   { from: 'src/pptx/worker/pptx.worker.ts', to: 'office/vendor/pptx/pptx.worker.js' },
   { from: 'src/ppt/worker/slidor.worker.ts', to: 'office/vendor/ppt/dist/slidor.worker.js' },
-  { from: 'src/spreadsheet/worker/sheet.worker.ts', to: 'office/vendor/xlsx/sheet.worker.js' },
+  {
+    from: 'src/spreadsheet/worker/sheet.worker.ts',
+    to: 'office/vendor/xlsx/sheet.worker.js',
+    apart: { './library-workbook': './library-workbook.mjs' },
+  },
+  { from: 'src/spreadsheet/worker/library-workbook.ts', to: 'office/vendor/xlsx/library-workbook.mjs' },
   { from: 'src/word/docx/docx.worker.ts', to: 'office/vendor/docx/docx.worker.js' },
   { from: 'src/word/doc/doc.worker.ts', to: 'office/vendor/docx/doc.worker.js' },
   {

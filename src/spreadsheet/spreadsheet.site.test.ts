@@ -9,12 +9,15 @@ const file = new Uint8Array(
   createWorkbookFile({ sheets: [{ name: 'A', cells: '<row><c t="inlineStr"><is><t>Hello</t></is></c></row>' }] }),
 )
 
+const table = '<html><body><table><tr><td>Hello</td></tr></table></body></html>'
+
 test.each([
-  ['a workbook', file, 'office-ready', 'Hello'],
-  ['a workbook cut short', file.subarray(0, 700), 'office-error', 'This workbook is damaged'],
-])('%s opened by the app', async (_what, bytes, title, text) => {
+  ['a workbook', 'book.xlsx', file, 'office-ready', 'Hello'],
+  ['a workbook cut short', 'book.xlsx', file.subarray(0, 700), 'office-error', 'This workbook is damaged'],
+  ['a table of a web page', 'book.xls', new TextEncoder().encode(table), 'office-ready', 'Hello'],
+])('%s opened by the app', async (_what, name, bytes, title, text) => {
   const { browser, host } = site
-  host.options.document = { name: 'book.xlsx', bytes }
+  host.options.document = { name, bytes }
   const page = await browser.newPage()
   const faults: unknown[] = []
   page.on('pageerror', error => faults.push(error))

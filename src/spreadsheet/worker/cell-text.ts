@@ -1,4 +1,4 @@
-import { formatValue } from './library'
+import { formatValue } from './number-formats'
 import type { CellRecord } from './sheet'
 
 /** Shows a value in its number format; a format that makes no sense shows it plainly. */

@@ -15,7 +15,7 @@ import {
   type Sheet,
   type SheetRow,
 } from './sheet'
-import type { Workbook } from './workbook'
+import { type Workbook, workbookOf } from './workbook'
 import { rowHeightToPixels } from './worksheet-part'
 import { addOlderFonts } from './xls/older-versions'
 
@@ -74,19 +74,6 @@ const toSheet = (name: string, hidden: boolean, sheet: WorkSheet): Sheet => {
   const columns = ((sheet['!cols'] ?? []) as ColumnRecord[]).slice(0, maxColumns).map(toColumn)
   return { name, hidden, rows, range, columns, merges, tables: [], pictures: [], charts: [], cellPictures: [] }
 }
-
-/** Presents sheets that are all there as a workbook. */
-export const workbookOf = (sheets: Sheet[]): Workbook => ({
-  sheets: sheets.map(sheet => ({
-    name: sheet.name,
-    hidden: sheet.hidden,
-    size: 0,
-    peekSize: () => ({ rows: sheet.rows.rowCount, columns: sheet.rows.columnCount }),
-    open: async () => sheet,
-    finish: async () => sheet,
-    styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
-  })),
-})
 
 /** What the library drops of some files. The values show all the same when it can't be read. */
 const addLooks = (data: ArrayBuffer, sheets: readonly Sheet[]) => {

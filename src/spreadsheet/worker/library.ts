@@ -1,5 +1,6 @@
-// The only door to the workbook reader that opens what is no OOXML package, and to its number formats.
-import { read, SSF, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
+// The only door to the library that opens what is neither an OOXML package nor a workbook of 1997 to 2003.
+import { read, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
+import { shortDate } from './number-formats'
 import { limitRepeatedCells } from './repeats'
 
 export type { WorkBook, WorkSheet }
@@ -43,35 +44,8 @@ const decode = (codePage: number, data: ArrayLike<number> | string) => {
 // The library brings no code pages in this form. It encodes only when it writes, which nobody here does.
 set_cptable({ utils: { decode } })
 
-/** The system's short date, which the library writes with two digits of the year. */
-const shortDate = 'm/d/yyyy'
-
 /** Reads a workbook that isn't an OOXML package. Throws what the library throws. */
 export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'string'): WorkBook =>
   read(limitRepeatedCells(data), { type, dense: true, cellDates: true, cellStyles: true, dateNF: shortDate })
 
 export const decodeRange = (text: string) => utils.decode_range(text)
-
-const builtInFormats: Readonly<Record<number, string>> = {
-  ...SSF.get_table(),
-  14: shortDate,
-  22: `${shortDate} h:mm`,
-}
-
-/** A language without a currency, which the library would show as a dollar sign. */
-const languageCode = /\[\$-[^\]]*\]/g
-
-const manyDecimals = /\.[0#?]{9}/
-
-/** Binary fractions miss some decimal halves by a hair; they are rounded up all the same. */
-const toRoundable = (value: unknown, format: string) =>
-  typeof value === 'number' && !Number.isInteger(value) && !manyDecimals.test(format)
-    ? value * (1 + Number.EPSILON)
-    : value
-
-/** A value by a format code, or by the id of a built-in one. Throws for a code that makes no sense. */
-export const formatValue = (format: string | number, value: unknown, date1904: boolean): string => {
-  const code = typeof format === 'number' ? (builtInFormats[format] ?? 'General') : format
-  const plain = code.includes('[$-') ? code.replace(languageCode, '') : code
-  return SSF.format(plain, toRoundable(value, plain), { date1904 })
-}

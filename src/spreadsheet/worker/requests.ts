@@ -12,11 +12,10 @@ import type {
 import { getWorksheetDisplayBounds, type WorksheetDisplayBounds } from './bounds'
 import { readDelimitedText } from './delimited-text'
 import { classifySpreadsheetInput, isCompoundFile, isRecordStream, isZipPackage, SpreadsheetError } from './input'
-import { readLibraryWorkbook, workbookOf } from './library-workbook'
 import { openOoxmlWorkbook } from './ooxml-workbook'
 import { type SearchSettings, searchWorkbook } from './search'
 import type { Sheet } from './sheet'
-import type { SheetEntry, Workbook } from './workbook'
+import { type SheetEntry, type Workbook, workbookOf } from './workbook'
 import { buildSheetPage, buildSheetStructure } from './worksheet-page'
 import { unwrapWorkbook } from './xls/container'
 import { openXlsWorkbook } from './xls/workbook'
@@ -40,20 +39,24 @@ const defaultPageSize = 500
 /** All sheets that together are no larger than this are read at once, the others when they are shown. */
 const eagerSize = 1024 * 1024
 
+/** The library is larger than all else here, and few workbooks need it. */
+const readWithLibrary = async (data: ArrayBuffer | string, type: 'array' | 'string') =>
+  (await import('./library-workbook')).readLibraryWorkbook(data, type)
+
 const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'workbook'>) => {
   const input = classifySpreadsheetInput(data, options)
   if (input.kind === 'text') {
-    return input.isMarkup ? readLibraryWorkbook(input.data, 'string') : workbookOf([readDelimitedText(input.data)])
+    return input.isMarkup ? readWithLibrary(input.data, 'string') : workbookOf([readDelimitedText(input.data)])
   }
   const bytes = new Uint8Array(data)
-  if (isZipPackage(bytes)) return (await openOoxmlWorkbook(data)) ?? readLibraryWorkbook(data, 'array')
+  if (isZipPackage(bytes)) return (await openOoxmlWorkbook(data)) ?? readWithLibrary(data, 'array')
   const stream = unwrapWorkbook(bytes)
   const workbook = openXlsWorkbook(stream)
   // The library would take damaged records for text.
   if (!workbook && isCompoundFile(bytes) && !isRecordStream(stream)) {
     throw new SpreadsheetError('damaged', 'The workbook begins with no record.')
   }
-  return workbook ?? readLibraryWorkbook(stream.slice().buffer, 'array')
+  return workbook ?? readWithLibrary(stream.slice().buffer, 'array')
 }
 
 const knownBounds = new WeakMap<Sheet, WorksheetDisplayBounds>()

@@ -21,5 +21,18 @@ export interface Workbook {
   sheets: SheetEntry[]
 }
 
+/** Presents sheets that are all there as a workbook. */
+export const workbookOf = (sheets: Sheet[]): Workbook => ({
+  sheets: sheets.map(sheet => ({
+    name: sheet.name,
+    hidden: sheet.hidden,
+    size: 0,
+    peekSize: () => ({ rows: sheet.rows.rowCount, columns: sheet.rows.columnCount }),
+    open: async () => sheet,
+    finish: async () => sheet,
+    styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
+  })),
+})
+
 /** Lets other messages and the page have their turn. */
 export const pause = () => new Promise<void>(resolve => setTimeout(resolve))

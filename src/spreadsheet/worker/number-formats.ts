@@ -1,0 +1,29 @@
+// Number formats, as the library writes them. Of the library nothing else comes along.
+import { SSF } from '@e965/xlsx'
+
+/** The system's short date, which the library writes with two digits of the year. */
+export const shortDate = 'm/d/yyyy'
+
+const builtInFormats: Readonly<Record<number, string>> = {
+  ...SSF.get_table(),
+  14: shortDate,
+  22: `${shortDate} h:mm`,
+}
+
+/** A language without a currency, which the library would show as a dollar sign. */
+const languageCode = /\[\$-[^\]]*\]/g
+
+const manyDecimals = /\.[0#?]{9}/
+
+/** Binary fractions miss some decimal halves by a hair; they are rounded up all the same. */
+const toRoundable = (value: unknown, format: string) =>
+  typeof value === 'number' && !Number.isInteger(value) && !manyDecimals.test(format)
+    ? value * (1 + Number.EPSILON)
+    : value
+
+/** A value by a format code, or by the id of a built-in one. Throws for a code that makes no sense. */
+export const formatValue = (format: string | number, value: unknown, date1904: boolean): string => {
+  const code = typeof format === 'number' ? (builtInFormats[format] ?? 'General') : format
+  const plain = code.includes('[$-') ? code.replace(languageCode, '') : code
+  return SSF.format(plain, toRoundable(value, plain), { date1904 })
+}
