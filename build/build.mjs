@@ -19,7 +19,7 @@ const target = 'chrome83'
 const chunkSizeWarningLimit = 10_000
 
 /** @type {import('vite').InlineConfig} */
-const common = { configFile: false, logLevel: 'warn', publicDir: false, plugins: [pdfKitStyle] }
+const common = { configFile: false, logLevel: 'warn', publicDir: false }
 
 /** @param {string} out */
 const buildViewerPage = out =>

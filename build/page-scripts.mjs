@@ -2,7 +2,7 @@
 import { fileURLToPath } from 'node:url'
 
 /** The module with which the viewer begins. */
-const documentOpener = fileURLToPath(new URL('../src/shell/host/open-document.ts', import.meta.url))
+const documentOpener = fileURLToPath(new URL('../src/shell/host/show-document.ts', import.meta.url))
 
 /**
  * Lets the page ask for its scripts at once. One with a policy fetches them one by one, as it comes to them: the module

@@ -5,9 +5,9 @@ dispatchEvent(new Event('viewer-page-start'))
 
 const start = async () => {
   const request = requestDocument()
-  const viewer = import('../src/shell/host/open-document')
+  const viewer = import('../src/shell/host/show-document')
   provideOfficeFonts(request.name) // The page would only wait for the viewer's scripts now.
-  await (await viewer).openDocument(request)
+  await (await viewer).showDocument(request)
 }
 
 start().catch(error => {

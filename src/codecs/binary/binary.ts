@@ -14,6 +14,17 @@ export const toUint8Array = (input: BinaryInput): Uint8Array => {
 /** The same bytes as numbers of any width. */
 export const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
 
+/** All pieces in a row, as a copy. */
+export const concatBytes = (...pieces: Uint8Array[]) => {
+  const joined = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    joined.set(piece, at)
+    at += piece.length
+  }
+  return joined
+}
+
 /** Whether the first bytes are these. */
 export const beginsWith = (bytes: Uint8Array, signature: readonly number[]) =>
   signature.every((byte, index) => bytes[index] === byte)

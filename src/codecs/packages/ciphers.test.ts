@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { concatBytes, equalBytes, little32, passwordBytes, Rc4, sha1 } from './ciphers'
+import { concatBytes } from '../binary/binary'
+import { equalBytes, little32, passwordBytes, Rc4, sha1 } from './ciphers'
 
 const hex = (bytes: Uint8Array) => Buffer.from(bytes).toString('hex')
 const ascii = (text: string) => new TextEncoder().encode(text)

@@ -94,16 +94,6 @@ export const passwordBytes = (password: string) => {
   return bytes
 }
 
-export const concatBytes = (...pieces: Uint8Array[]) => {
-  const joined = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const piece of pieces) {
-    joined.set(piece, at)
-    at += piece.length
-  }
-  return joined
-}
-
 export const little32 = (value: number) => {
   const bytes = new Uint8Array(4)
   new DataView(bytes.buffer).setUint32(0, value, true)

@@ -84,3 +84,25 @@ export const formatAutonumber = (scheme: string, number: number) => {
   const [, body = '', form = ''] = /^(arabic|(?:alpha|roman)[UL]c)(Period|ParenR|ParenBoth|Plain)$/.exec(scheme) ?? []
   return body ? forms[form](bodies[body](number)) : String(number)
 }
+
+interface NumberedList {
+  scheme: string | number
+  start: number
+}
+
+/**
+ * Counts the paragraphs of numbered lists. Called for each one that isn't empty, with its list if it belongs to one, it
+ * gives the number. A list ends with the next paragraph of its level, or of one above, that is no part of it.
+ */
+export const createListCounter = () => {
+  const counters: (NumberedList & { number: number })[] = []
+  return (level: number, list: NumberedList | undefined) => {
+    const counter: (typeof counters)[number] | undefined = counters[level]
+    counters.length = Math.min(counters.length, level)
+    if (!list) return undefined
+    const continues = counter?.scheme === list.scheme && counter.start === list.start
+    const number = continues ? counter.number + 1 : list.start
+    counters[level] = { scheme: list.scheme, start: list.start, number }
+    return number
+  }
+}

@@ -1,9 +1,10 @@
 // The key of a presentation with a password (RC4 CryptoAPI; MS-OFFCRYPTO 2.3.5). Whatever could give the password away is
 // overwritten as soon as it has served.
 
+import { concatBytes } from '../../codecs/binary/binary'
 import { PptError } from '../../codecs/binary/errors'
 import { type PptRecord, readRecordHeader } from '../../codecs/office-art/records'
-import { concatBytes, equalBytes, little32, passwordBytes, Rc4, sha1 } from '../../codecs/packages/ciphers'
+import { equalBytes, little32, passwordBytes, Rc4, sha1 } from '../../codecs/packages/ciphers'
 
 /** What unlocks a presentation. Its owner overwrites the hash when it is done. */
 export interface Session {

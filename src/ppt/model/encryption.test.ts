@@ -8,20 +8,27 @@ import { DEFAULT_LIMITS, RT } from './constants'
 import { decryptPptStreams } from './encryption'
 import { parsePpt } from './parser'
 
-/** Whatever the ciphers made of the password, to see that nothing of it remains. */
-const secrets = vi.hoisted((): Uint8Array[] => [])
-
-vi.mock('../../codecs/packages/ciphers', async importOriginal => {
-  const ciphers = await importOriginal<typeof import('../../codecs/packages/ciphers')>()
+/** Whatever was made of the password, to see that nothing of it remains. */
+const { secrets, watch } = vi.hoisted(() => {
+  const secrets: Uint8Array[] = []
   const watch = (bytes: Uint8Array) => {
     secrets.push(bytes)
     return bytes
   }
+  return { secrets, watch }
+})
+
+vi.mock('../../codecs/binary/binary', async importOriginal => {
+  const binary = await importOriginal<typeof import('../../codecs/binary/binary')>()
+  return { ...binary, concatBytes: (...pieces: Uint8Array[]) => watch(binary.concatBytes(...pieces)) }
+})
+
+vi.mock('../../codecs/packages/ciphers', async importOriginal => {
+  const ciphers = await importOriginal<typeof import('../../codecs/packages/ciphers')>()
   return {
     ...ciphers,
     sha1: (data: Uint8Array) => watch(ciphers.sha1(data)),
     passwordBytes: (password: string) => watch(ciphers.passwordBytes(password)),
-    concatBytes: (a: Uint8Array, b: Uint8Array) => watch(ciphers.concatBytes(a, b)),
     Rc4: class extends ciphers.Rc4 {
       constructor(key: Uint8Array) {
         super(watch(key))

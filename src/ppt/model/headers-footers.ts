@@ -47,7 +47,7 @@ const readText = (record: PptRecord, context: HeaderFooterContext) => {
     warnAt(context, 'HEADER_FOOTER_UTF16', 'An odd trailing byte in header/footer text was ignored', record)
   }
   if (textFields[record.instance] === 'userDate' && length > longestDate) {
-    const message = `Custom date text exceeds the specification length of ${longestDate} UTF-16 units`
+    const message = `Custom date text exceeds the MS-PPT length of ${longestDate} UTF-16 units`
     warnAt(context, 'HEADER_FOOTER_DATE_LENGTH', message, record)
   }
   return trimTrailingNulls(decodeUtf16Units(payload))

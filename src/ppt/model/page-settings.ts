@@ -52,7 +52,7 @@ export const readDocumentSettings = (
     diagnostics.push({
       code: 'SLIDE_NUMBER_RANGE',
       severity: 'warning',
-      message: 'Document first-slide number exceeds the specification range',
+      message: 'Document first-slide number exceeds the MS-PPT range',
       offset: record?.offset,
     })
   }

@@ -1,7 +1,7 @@
 // What readers see of a text, where the file leaves that to its program: symbols in any font, links that look like links,
 // small raised letters, bullets only where something follows them, and room for the text in shapes that aren't boxes.
 
-import { formatAutonumber } from '../../codecs/text/list-numbers'
+import { createListCounter, formatAutonumber } from '../../codecs/text/list-numbers'
 import { symbolCharacter } from '../../codecs/text/symbols'
 import type {
   PptCharacterStyle,
@@ -83,18 +83,14 @@ const writeNumber = (scheme: number, number: number) => {
 
 /** Counts the paragraphs of numbered lists, each level for itself, and gives them their numbers as bullets. */
 const numberLists = (paragraphs: readonly PptParagraph[]) => {
-  const counters: { scheme: number; start: number; number: number }[] = []
+  const count = createListCounter()
   return paragraphs.map(paragraph => {
     const { level, runs, style } = paragraph
     // An empty line stands between the paragraphs of one list.
     if (runs.every(({ text }) => !text)) return paragraph
     const list = style.bulletEnabled === false ? undefined : style.bullet?.number
-    const counter: (typeof counters)[number] | undefined = counters[level]
-    counters.length = Math.min(counters.length, level + (list ? 1 : 0))
-    if (!list) return paragraph
-    const continues = counter?.scheme === list.scheme && counter.start === list.start
-    const number = continues ? counter.number + 1 : list.start
-    counters[level] = { ...list, number }
+    const number = count(level, list)
+    if (!list || number === undefined) return paragraph
     // Numbers take the font of their text, since that of the bullet may hold symbols.
     const { fontFamily: _, fontId: __, ...bullet } = style.bullet!
     return { ...paragraph, style: { ...style, bullet: { ...bullet, text: writeNumber(list.scheme, number) } } }

@@ -1,21 +1,13 @@
 import { expect, test } from 'vitest'
-import { type CellRecord, createMemoryRows } from '../worker/sheet'
+import { type CellRecord, createMemoryRows, createSheet } from '../worker/sheet'
 import { readChartPart } from './chart-model'
 import { filterRichText, richTextToHtml } from './rich-text-html'
 import { type HtmlSheet, sheet_to_html } from './sheet-html'
 
 type TestCell = CellRecord & { h?: string; l?: { Target: string } }
 
-const createSheet = (rows: (TestCell | undefined)[][], change: Partial<HtmlSheet> = {}): HtmlSheet => ({
-  name: 'A',
-  hidden: false,
-  rows: createMemoryRows(new Map(rows.map((cells, row) => [row, { cells }]))),
-  columns: [],
-  merges: [],
-  tables: [],
-  pictures: [],
-  charts: [],
-  cellPictures: [],
+const sheetOf = (rows: (TestCell | undefined)[][], change: Partial<HtmlSheet> = {}): HtmlSheet => ({
+  ...createSheet('A', createMemoryRows(new Map(rows.map((cells, row) => [row, { cells }])))),
   ...change,
 })
 
@@ -52,7 +44,7 @@ test('cells are written with their spans, links and data', () => {
     ],
     [{ t: 'n', v: Number.POSITIVE_INFINITY, f: '1/0' } as TestCell],
   ]
-  const html = write(createSheet(cells, { merges: [{ s: { r: 0, c: 0 }, e: { r: 0, c: 1 } }] }))
+  const html = write(sheetOf(cells, { merges: [{ s: { r: 0, c: 0 }, e: { r: 0, c: 1 } }] }))
   expect(html).toContain(
     '<td colspan="2" data-t="s" data-v="a &amp; b" id="tabex-A1" style="white-space:pre;overflow:visible"><a href="mailto:a@b.c">a &amp; b</a></td>',
   )
@@ -70,7 +62,7 @@ test('cells are written in their styles and made to fit', () => {
   }
   const small = { font: { sz: 10 }, alignment: { shrinkToFit: true } }
   const columns = [{ width: 10 }, { width: 10 }]
-  const sheet = createSheet([[text('a', { s: style }), text('m'.repeat(100), { s: small })]], { columns })
+  const sheet = sheetOf([[text('a', { s: style }), text('m'.repeat(100), { s: small })]], { columns })
   const html = write(sheet, { cellStyles: true, browserPixels: true })
   for (const declaration of [
     'font-family:&quot;Ab&quot;;font-size:409pt;font-weight:bold',
@@ -99,14 +91,14 @@ test.each<[object, string]>([
     new Map(cells.map((cell, row) => [row, { cells: [cell] }])),
     Float32Array.of(Number.NaN, 0),
   )
-  expect(write(createSheet([], { rows }), options)).toContain(expected)
+  expect(write(sheetOf([], { rows }), options)).toContain(expected)
 })
 
 test('pictures and charts lie over the table, without markup of the file', () => {
   const anchor = { pos: { x: 95250, y: 0 }, ext: { cx: 1905000, cy: 1428750 } }
   const picture = (src: string) => ({ id: 'p', src, anchor })
   const series = [{ name: '<b>', data: [1, -2], cat: { values: ['<i>', 'b'] } }]
-  const sheet = createSheet([[text('a')]], {
+  const sheet = sheetOf([[text('a')]], {
     pictures: [picture('data:image/png;base64,AA=='), picture('data:text/html;base64,AA==')],
     charts: [{ id: 'c', anchor, model: { type: 'barChart', title: 'A & B', series } }],
   })

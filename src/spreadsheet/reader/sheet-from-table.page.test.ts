@@ -1,18 +1,8 @@
 import { expect, test } from 'vitest'
-import { createMemoryRows, type Sheet } from '../worker/sheet'
+import { createMemoryRows, createSheet } from '../worker/sheet'
 import { sheet_add_dom } from './sheet-from-table'
 
-const createSheet = (): Sheet => ({
-  name: 'A',
-  hidden: false,
-  rows: createMemoryRows(new Map()),
-  columns: [],
-  merges: [],
-  tables: [],
-  pictures: [],
-  charts: [],
-  cellPictures: [],
-})
+const emptySheet = () => createSheet('A', createMemoryRows(new Map()))
 
 const createTable = (rows: string) => {
   const table = document.createElement('table')
@@ -26,7 +16,7 @@ test('a table of the page becomes cells with values, spans and links', () => {
     <tr><td>one<br>two</td><td data-t="s">00123</td><td>1.5</td></tr>
     <tr><td rowspan="2" colspan="2">TRUE</td><td><a href="javascript:x">2024-01-31</a></td></tr>
     <tr style="display:none"><td><a href="https://a.b/">#N/A</a></td></tr>`)
-  const sheet = sheet_add_dom(createSheet(), table, { origin: 'B2' })
+  const sheet = sheet_add_dom(emptySheet(), table, { origin: 'B2' })
   const rows = sheet.rows.read(0, 9)
   const shown = [1, 2, 3].map(row => Array.from(rows.get(row)!.cells, cell => cell?.w))
   expect(shown).toEqual([

@@ -1,25 +1,17 @@
 import { expect, test } from 'vitest'
 import { getWorksheetDisplayBounds } from './bounds'
 import { parseCellRange } from './cell-address'
-import { createMemoryRows, type DrawingAnchor, type SheetRow } from './sheet'
+import { createMemoryRows, createSheet, type DrawingAnchor, type SheetRow } from './sheet'
 
 /** A sheet with values in the first rows, and an empty formatted cell in each of `formatted`. */
-const createSheet = (ref: string, filled: number, formatted: number[], anchor?: DrawingAnchor) => {
+const sheetOf = (ref: string, filled: number, formatted: number[], anchor?: DrawingAnchor) => {
   const rows = new Map<number, SheetRow>()
   for (const row of formatted) rows.set(row, { cells: [{ t: 'z' }] })
   for (let row = 0; row < filled; row++) rows.set(row, { cells: Array.from({ length: 5 }, () => ({ t: 'n', v: 1 })) })
-  return {
-    name: 'A',
-    hidden: false,
-    rows: createMemoryRows(rows),
+  return createSheet('A', createMemoryRows(rows), {
     range: parseCellRange(ref),
-    columns: [],
-    merges: [],
-    tables: [],
     pictures: anchor ? [{ id: 'p', src: '', anchor }] : [],
-    charts: [],
-    cellPictures: [],
-  }
+  })
 }
 
 test.each<[string, number, number[], number, number, boolean]>([
@@ -33,7 +25,7 @@ test.each<[string, number, number[], number, number, boolean]>([
 ])(
   '%s with %i rows of values and formatted rows %j shows %i by %i',
   (ref, filled, formatted, rowCount, colCount, trimmed) => {
-    expect(getWorksheetDisplayBounds(createSheet(ref, filled, formatted))).toMatchObject({
+    expect(getWorksheetDisplayBounds(sheetOf(ref, filled, formatted))).toMatchObject({
       rowCount,
       colCount,
       trimmed,
@@ -43,6 +35,6 @@ test.each<[string, number, number[], number, number, boolean]>([
 
 test('a picture beyond the cells is shown', () => {
   const place = { col: 1, colOff: 0, rowOff: 0 }
-  const sheet = createSheet('A1:E5', 5, [], { from: { ...place, row: 190 }, to: { ...place, row: 200 } })
+  const sheet = sheetOf('A1:E5', 5, [], { from: { ...place, row: 190 }, to: { ...place, row: 200 } })
   expect(getWorksheetDisplayBounds(sheet).rowCount).toBe(201)
 })

@@ -1,5 +1,14 @@
 // Comma- or tab-separated text. Cells show exactly what the file says, so that no number or date is read into them.
-import { type CellRecord, maxColumns, maxRows, maxTextLength, type RowStore, type Sheet, type SheetRow } from './sheet'
+import {
+  type CellRecord,
+  createSheet,
+  maxColumns,
+  maxRows,
+  maxTextLength,
+  type RowStore,
+  type Sheet,
+  type SheetRow,
+} from './sheet'
 
 const separators = [',', ';', '\t', '|']
 const quote = 0x22
@@ -96,16 +105,5 @@ const createTextRows = (text: string): RowStore => {
 export const readDelimitedText = (text: string): Sheet => {
   const rows = createTextRows(text)
   const range = rows.rowCount ? { s: { r: 0, c: 0 }, e: { r: rows.rowCount - 1, c: rows.columnCount - 1 } } : undefined
-  return {
-    name: 'Sheet1',
-    hidden: false,
-    rows,
-    range,
-    columns: [],
-    merges: [],
-    tables: [],
-    pictures: [],
-    charts: [],
-    cellPictures: [],
-  }
+  return createSheet('Sheet1', rows, { range })
 }

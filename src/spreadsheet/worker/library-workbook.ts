@@ -9,6 +9,7 @@ import {
   type CellRecord,
   type ColumnRecord,
   createMemoryRows,
+  createSheet,
   maxColumns,
   maxRows,
   maxSheets,
@@ -72,7 +73,7 @@ const toSheet = (name: string, hidden: boolean, sheet: WorkSheet): Sheet => {
   const { merges, issue } = repairMerges(sheet['!merges'] ?? [], range)
   if (issue) console.warn(`[paxel] Recovered a workbook with invalid merge metadata: ${issue}`)
   const columns = ((sheet['!cols'] ?? []) as ColumnRecord[]).slice(0, maxColumns).map(toColumn)
-  return { name, hidden, rows, range, columns, merges, tables: [], pictures: [], charts: [], cellPictures: [] }
+  return createSheet(name, rows, { hidden, range, columns, merges })
 }
 
 /** What the library drops of some files. The values show all the same when it can't be read. */

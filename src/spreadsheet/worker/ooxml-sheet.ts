@@ -13,6 +13,7 @@ import {
   type CellRange,
   type ColumnRecord,
   createMemoryRows,
+  createSheet,
   maxColumns,
   type RowStore,
   type Sheet,
@@ -170,17 +171,7 @@ export const createSheetEntry = (name: string, hidden: boolean, path: string, co
     return opened.head
   }
 
-  const sheet: Sheet = {
-    name,
-    hidden,
-    rows: createMemoryRows(new Map()),
-    columns: [],
-    merges: [],
-    tables: [],
-    pictures: [],
-    charts: [],
-    cellPictures: [],
-  }
+  const sheet = createSheet(name, createMemoryRows(new Map()), { hidden })
 
   let memoryRows: Map<number, SheetRow> | undefined
   const cellAt = (row: number, column: number) => (memoryRows ? memoryRows.get(row)?.cells[column] : 'missing')

@@ -143,6 +143,20 @@ export const maxSheets = 2000
 /** No cell of a sound file holds more characters. */
 export const maxTextLength = 32767
 
+/** A sheet with its rows and whatever else it has. */
+export const createSheet = (name: string, rows: RowStore, more: Partial<Sheet> = {}): Sheet => ({
+  name,
+  hidden: false,
+  rows,
+  columns: [],
+  merges: [],
+  tables: [],
+  pictures: [],
+  charts: [],
+  cellPictures: [],
+  ...more,
+})
+
 /** Rows that are all there. */
 export const createMemoryRows = (rows: ReadonlyMap<number, SheetRow>, heights?: Float32Array): RowStore => {
   let [rowCount, columnCount] = [0, 0]

@@ -1,5 +1,6 @@
 // A worksheet part read as a stream. Its rows stay bytes, cut into windows, until somebody wants to see them: so the
 // first rows of a huge sheet are there at once, and the others cost no more than their text.
+import { concatBytes } from '../../codecs/binary/binary'
 
 /** Rows in a window, as the view asks for them. */
 export const windowSize = 500
@@ -8,14 +9,6 @@ const maxPartSize = 2 ** 31
 const [lessThan, slash, greaterThan, equals, point] = [0x3c, 0x2f, 0x3e, 0x3d, 0x2e]
 const [letterC, letterD, letterH, letterO, letterR, letterT, letterW] = [0x63, 0x64, 0x68, 0x6f, 0x72, 0x74, 0x77]
 const none: Uint8Array = new Uint8Array()
-
-const concatBytes = (first: Uint8Array, second: Uint8Array) => {
-  if (!first.length) return second
-  const joined = new Uint8Array(first.length + second.length)
-  joined.set(first)
-  joined.set(second, first.length)
-  return joined
-}
 
 /** A list of sizes that grows; not-a-number where none was set. */
 const createSizeList = () => {
@@ -184,7 +177,7 @@ export const createWorksheetPart = (connect: (onBytes: (bytes: Uint8Array) => vo
   const take = (bytes: Uint8Array) => {
     size += bytes.length
     if (size > maxPartSize) throw new Error('The worksheet is too large.')
-    pending = concatBytes(pending, bytes)
+    pending = pending.length ? concatBytes(pending, bytes) : bytes
     if (place === 'head') takeHead(/<((?:\w+:)?)sheetData(?:\s[^>]*)?>/)
     if (place === 'rows') takeRows()
   }

@@ -1,7 +1,7 @@
 // Writes the DOCX package that a Word 2003 XML document becomes.
 
 import { strToU8, Zip, ZipPassThrough } from 'fflate'
-import { concatBytes } from '../../codecs/packages/ciphers'
+import { concatBytes } from '../../codecs/binary/binary'
 import { escapeHtml } from '../../codecs/text/escape'
 import type { XmlElement } from '../../codecs/text/xml'
 

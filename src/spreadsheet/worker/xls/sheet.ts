@@ -2,7 +2,15 @@
 // asked for.
 import type { BinaryReader } from '../../../codecs/binary/binary'
 import { repairMerges } from '../merges'
-import { type CellRange, type ColumnRecord, createMemoryRows, type RowStore, type Sheet, type SheetRow } from '../sheet'
+import {
+  type CellRange,
+  type ColumnRecord,
+  createMemoryRows,
+  createSheet,
+  type RowStore,
+  type Sheet,
+  type SheetRow,
+} from '../sheet'
 import { rowHeightToPixels, windowSize } from '../worksheet-part'
 import { type CellContext, cellTypes, createCellReader } from './cells'
 import { createDrawingCollector, drawingTypes, type PictureStore } from './drawings'
@@ -204,9 +212,8 @@ export const readXlsSheet = (
   context: CellContext,
   pictureAt: PictureStore,
 ): Sheet => {
-  const empty = { name, hidden, columns: [], merges: [], tables: [], pictures: [], charts: [], cellPictures: [] }
   if (stream.u16(offset + 6) === chartSheet) {
-    return { ...empty, rows: createMemoryRows(readChartData(stream, offset, context)) }
+    return createSheet(name, createMemoryRows(readChartData(stream, offset, context)), { hidden })
   }
   const found = walkSheet(stream, offset, context)
   const { range, columns } = found
@@ -233,5 +240,6 @@ export const readXlsSheet = (
     heights: () => heights,
   }
   const rows = found.cells.size > memorySize ? windowedRows : createMemoryRows(readRows(0, rowLimit), heights)
-  return { ...empty, rows, range, columns, merges, pictures, ...(found.hidesGridLines && { hidesGridLines: true }) }
+  const more = { hidden, range, columns, merges, pictures }
+  return createSheet(name, rows, { ...more, ...(found.hidesGridLines && { hidesGridLines: true }) })
 }

@@ -26,8 +26,8 @@ const focusDocument = (root: ParentNode) => {
   scroller.focus({ preventScroll: true })
 }
 
-/** Opens the document that the host app hands over; the page title tells how it went, unless this rejects. */
-export const openDocument = async (request: DocumentRequest) => {
+/** Shows the document that the host app hands over; the page title tells how it went, unless this rejects. */
+export const showDocument = async (request: DocumentRequest) => {
   const { name } = request
   const file = await request.file
   const isDocx = /\.docx$/i.test(name) || file.type === docxType
