@@ -6,6 +6,8 @@ export interface OpenTag {
   tag: string
   /** With the blank before each. */
   attributes: string
+  /** Markup at its beginning that it needs again where it goes on in another element. */
+  head?: string
 }
 
 /** Finished markup, an element that begins, or `null` for the end of the latest one. */
@@ -49,21 +51,27 @@ export function* joinPieces(pieces: Iterable<MarkupPiece>, sizes: PortionSizes):
   let html = ''
   let size = sizes.first
   let tableLength = 0
+  let lastTable: OpenTag | undefined
   for (const piece of pieces) {
     if (typeof piece === 'string') html += piece
     else if (piece) {
       open.push(piece)
-      html += startOf(piece)
+      html += startOf(piece) + (piece.head ?? '')
     } else html += endOf(open.pop()!)
-    const isGood = html.length >= size && endsBlock.test(html.slice(-20))
+    // A table that is to go on in another one ends with a row if it can.
+    const isLate = tableLength + html.length > longestTable && open.some(({ tag }) => tag === 'tr')
+    const isGood = html.length >= size && !isLate && endsBlock.test(html.slice(-20))
     if (!isGood && html.length < size + patience) continue
     yield html + [...open].reverse().map(endOf).join('')
     const table = open.findIndex(({ tag }) => tag === 'table')
-    tableLength = table < 0 ? 0 : tableLength + html.length
+    tableLength = table < 0 ? 0 : html.length + (open[table] === lastTable ? tableLength : 0)
+    lastTable = open[table]
     const text = open.findIndex(({ tag }) => !holdsBlocks.test(tag))
     let kept = isGood ? open.length : text < 0 ? open.length - 1 : text
     if (tableLength > longestTable) [kept, tableLength] = [table, 0]
-    html = open.map((tag, index) => startOf(tag, index < kept ? ` ${restAttribute}=""` : '')).join('')
+    html = open
+      .map((tag, index) => (index < kept ? startOf(tag, ` ${restAttribute}=""`) : startOf(tag) + (tag.head ?? '')))
+      .join('')
     size = html.length + sizes.next
   }
   yield html

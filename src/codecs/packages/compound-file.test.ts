@@ -20,7 +20,8 @@ test('both readers give every stream of a file, small and large', () => {
     expect(strict.getStream(path)).toEqual(tolerant.getStream(`/${path}`))
   }
   expect(strict.getStream('//pool/_1/CONTENTS')).toEqual(filled(4096, 11))
-  const nothing = [strict.getStream('Pool'), strict.getStream(''), tolerant.getStream('/document')]
+  expect(tolerant.getStream('/pool/_1/CONTENTS')).toEqual(filled(4096, 11))
+  const nothing = [strict.getStream('Pool'), strict.getStream(''), tolerant.getStream('/Pool')]
   expect(nothing).toEqual([undefined, undefined, undefined])
   expect(tolerant.listChildren('/Pool/_1').map(({ name }) => name)).toEqual(['Contents'])
   expect(tolerant.findByName('Contents', '/Pool')?.path).toBe('/Pool/_1/Contents')

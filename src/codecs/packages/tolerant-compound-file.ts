@@ -24,7 +24,7 @@ export interface WordCompoundFile {
   warnings: { message: string }[]
   entries: DirectoryEntry[]
   root: DirectoryEntry
-  /** The entry with exactly this path, such as "/WordDocument". */
+  /** The entry with this path, such as "/WordDocument", in upper or lower case. */
   getEntry(path: string): DirectoryEntry | undefined
   /**
    * A stream's bytes; those of the root are the container of all small streams. Undefined where there is no stream,
@@ -180,7 +180,7 @@ export const openWordCompoundFile = (input: BinaryInput): WordCompoundFile => {
   }
   for (const entry of entries) {
     if (!entry.path && entry.name) entry.path = `/${entry.name}`
-    if (entry.path) pathMap.set(entry.path, entry)
+    if (entry.path) pathMap.set(entry.path.toLowerCase(), entry)
   }
 
   const miniFat = file.u32(64) ? words(readChain(file.i32(60))) : new Int32Array()
@@ -204,7 +204,7 @@ export const openWordCompoundFile = (input: BinaryInput): WordCompoundFile => {
     return stream
   }
 
-  const getEntry = (path: string) => pathMap.get(path)
+  const getEntry = (path: string) => pathMap.get(path.toLowerCase())
   const entryAt = (at: string | DirectoryEntry) => (typeof at === 'string' ? getEntry(at) : at)
   return {
     warnings,

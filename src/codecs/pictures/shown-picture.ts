@@ -29,7 +29,11 @@ export const toShownPicture = (
   const mimeType = pictureTypeOf(bytes) ?? givenType.toLowerCase()
   const kind = metafile.exec(mimeType)?.[1]
   if (kind) {
-    const options: VectorOptions = { tolerant: true, ...(maxSvgBytes && { maxOutputBytes: maxSvgBytes }) }
+    const options: VectorOptions = {
+      tolerant: true,
+      allowsBlank: true,
+      ...(maxSvgBytes && { maxOutputBytes: maxSvgBytes }),
+    }
     const drawing = convertMetafileToSvg(`image/${kind}`, bytes, options)
     return drawing ? { bytes: drawing.bytes, mimeType: drawing.mime } : undefined
   }

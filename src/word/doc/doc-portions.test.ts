@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { joinPieces } from '../markup'
 import type { ReviewOptions } from '../model'
 import { readDocPortions } from './doc-portions'
 import { docOf, rowOf, text } from './test-doc'
@@ -23,4 +24,12 @@ test('a long table goes on in the next portion', () => {
   const [first, second] = portionsOf([...rows, text('end')])
   expect(first.html).toMatch(/^<table (?!data-zelvo-rest).*<\/tr><\/tbody><\/table>$/)
   expect(second.html).toMatch(/^<table data-zelvo-rest="" [^>]*><tbody data-zelvo-rest=""><tr /)
+})
+
+test('a table too long for one goes on after a row in another, with the same columns', () => {
+  const row = '<td><p>a</p></td>'.repeat(40)
+  const rows = Array.from({ length: 1000 }, () => [{ tag: 'tr', attributes: '' }, ...row.split(/(?<=<.td>)/), null])
+  const pieces = [{ tag: 'table', attributes: '', head: '<colgroup></colgroup>' }, ...rows.flat(), null]
+  const starts = [...joinPieces(pieces, { first: 10_000, next: 20_000 })].filter(html => /^<table>/.test(html))
+  expect(starts.map(html => html.slice(0, 36))).toEqual(Array(2).fill('<table><colgroup></colgroup><tr><td>'))
 })

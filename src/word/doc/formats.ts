@@ -30,9 +30,6 @@ const ofKind = (properties: Lists, kind: SinglePropertyModifier['kind']) =>
 
 const fontSlots = ['fontFamily', 'fontFamilyEastAsia', 'fontFamilyOther', 'fontFamilyBi'] as const
 
-const WHITE = 8
-const BLACK = 1
-
 export const createFormats = ({ styles, defaultFonts, resolveStyle }: StyleSheet, fonts: FontEntry[]) => {
   const fontNames = (state: CharacterState) =>
     Object.fromEntries(
@@ -73,7 +70,7 @@ export const createFormats = ({ styles, defaultFonts, resolveStyle }: StyleSheet
     /** White text was meant for the fill of its text box, which doesn't show. */
     boxedCharactersOf: once((styleId: number, properties) => {
       const state = charactersOf(styleId, properties)
-      return state.colorIndex === WHITE ? unique({ ...state, colorIndex: BLACK }) : state
+      return state.color === '#ffffff' ? unique({ ...state, color: '#000000' }) : state
     }),
 
     paragraphOf: once((givenStyle: number, properties): ParagraphFormat => {

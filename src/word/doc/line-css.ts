@@ -33,6 +33,11 @@ const properties: Record<Side, string> = {
 
 /** How much of a fill its own colour takes, in percent, by the number of its pattern. */
 const shares = [0, 100, 5, 10, 20, 25, 30, 40, 50, 60, 70, 75, 80, 90]
+/** The same for finer steps, whose numbers begin at 35. */
+const finerShares = [
+  2.5, 7.5, 12.5, 15, 17.5, 22.5, 27.5, 32.5, 35, 37.5, 42.5, 45, 47.5, 52.5, 55, 57.5, 62.5, 65, 67.5, 72.5, 77.5,
+  82.5, 85, 87.5, 92.5, 95, 97.5,
+]
 
 /** Directions of the lines in a fill, by the number of its pattern. */
 const hatches: Record<number, string> = {
@@ -71,7 +76,7 @@ const shadingCss = (shading: Shading | undefined): Record<string, string | undef
   const ink = colorOf(shading.foregroundColorRef, shading.foregroundColorIndex) ?? BLACK
   const paper = back ?? '#ffffff'
   const hatch = hatches[pattern]
-  if (!hatch) return paperCss(mix(ink, paper, shares[pattern] ?? 0))
+  if (!hatch) return paperCss(mix(ink, paper, shares[pattern] ?? finerShares[pattern - 35] ?? 0))
   const isStraight = hatch === '0deg' || hatch === '90deg'
   const lines = `${ink} 0 1px,transparent 1px ${isStraight ? 4 : 5}px`
   return { ...paperCss(paper), 'background-image': `repeating-linear-gradient(${hatch},${lines})` }

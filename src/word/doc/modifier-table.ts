@@ -2,7 +2,7 @@
 // operand is read.
 
 import type { BinaryReader } from '../../codecs/binary/binary'
-import { icoColors } from './colors'
+import { colorRefToHex, icoColors } from './colors'
 import { readBrc, readBrc80, readRange, readShd, readShd80, readTableDefinition } from './operands'
 
 type Read = (operand: BinaryReader) => unknown
@@ -15,6 +15,7 @@ const u8: Read = o => o.u8(0)
 const u16: Read = o => o.u16(0)
 const i16: Read = o => o.i16(0)
 const u32: Read = o => o.u32(0)
+const icoColor: Read = o => icoColors[o.u8(0)]
 const range: Read = o => readRange(o, 0)
 const brc80: Read = o => readBrc80(o, 0)
 const brc: Read = o => readBrc(o, 1)
@@ -84,7 +85,9 @@ export const SprmOpcodes = {
   sprmCHighlight: [0x2a0c, 'highlight', o => ({ index: o.u8(0), color: icoColors[o.u8(0)] })],
   sprmCPlain: [0x2a33, 'plain', bool],
   sprmCKul: [0x2a3e, 'underline', u8],
-  sprmCIco: [0x2a42, 'colorIndex', u8],
+  sprmCIco: [0x2a42, 'color', icoColor],
+  // 1 for small raised text, 2 for small lowered text.
+  sprmCIss: [0x2a48, 'script', u8],
   sprmCFDStrike: [0x2a53, 'doubleStrike', bool],
   sprmCHpsPos: [0x4845, 'positionHalfPoints', i16],
   sprmCCharScale: [0x4852, 'scale', u16],
@@ -95,8 +98,10 @@ export const SprmOpcodes = {
   sprmCRgFtc2: [0x4a51, 'fontFamilyOtherId', u16],
   sprmCFtcBi: [0x4a5e, 'fontFamilyBiId', u16],
   // These two and the bold and italic ones above hold for right-to-left text only.
-  sprmCIcoBi: [0x4a60, 'colorIndexBi', u8],
+  sprmCIcoBi: [0x4a60, 'colorBi', icoColor],
   sprmCHpsBi: [0x4a61, 'fontSizeHalfPointsBi', u16],
+  // The exact colour, after the nearest one of the palette.
+  sprmCCv: [0x6870, 'color', o => colorRefToHex(o.u32(0))],
   sprmCPicLocation: [0x6a03, 'pictureOffset', u32],
   sprmCSymbol: [0x6a09, 'symbol', o => ({ font: o.u16(0), charCode: o.u16(2) })],
   sprmCDxaSpace: [0x8840, 'spacing', i16],
@@ -117,7 +122,8 @@ export const SprmOpcodes = {
   sprmPFInnerTtp: [0x244c, 'innerTableRowEnd', bool],
   sprmPFDyaBeforeAuto: [0x245b, 'spacingBeforeAuto', bool],
   sprmPFDyaAfterAuto: [0x245c, 'spacingAfterAuto', bool],
-  sprmPJc: [0x2461, 'alignment', u8],
+  // Counts from the side where lines begin.
+  sprmPJc: [0x2461, 'alignment', o => ({ fromStart: o.u8(0) })],
   sprmPIlvl: [0x260a, 'listLevel', u8],
   sprmPPc: [0x261b, 'framePosition', u8],
   sprmPWHeightAbs: [0x442b, 'frameHeight', i16],
@@ -144,8 +150,9 @@ export const SprmOpcodes = {
   sprmPDxaWidth: [0x841a, 'frameWidth', i16],
   sprmPDyaFromText: [0x842e, 'distanceFromTextY', i16],
   sprmPDxaFromText: [0x842f, 'distanceFromTextX', i16],
-  sprmPDxaRight: [0x845d, 'rightIndent', i16],
-  sprmPDxaLeft: [0x845e, 'leftIndent', i16],
+  // These two are about the sides where lines end and begin.
+  sprmPDxaRight: [0x845d, 'rightIndent', o => ({ ofLines: o.i16(0) })],
+  sprmPDxaLeft: [0x845e, 'leftIndent', o => ({ ofLines: o.i16(0) })],
   sprmPDxaLeft1: [0x8460, 'firstLineIndent', i16],
   sprmPDyaBefore: [0xa413, 'spacingBefore', i16],
   sprmPDyaAfter: [0xa414, 'spacingAfter', i16],

@@ -56,3 +56,9 @@ test('a picture elsewhere loads only where the app allows it, one on the authorâ
   expect(markupOf(linked(address), 'allow')).toContain(`<img class="zelvo-image" src="${address}"`)
   expect(markupOf(linked('C:\\a.png'), 'allow')).not.toContain('<img')
 })
+
+test('a damaged picture can be saved, an empty one leaves its room, a drawn line nothing', () => {
+  expect(markupOf(pictureOf([shape, metafile(emf([emfEnd]))]))).toMatch(/^<img/)
+  expect(markupOf(pictureOf([shape, new Uint8Array(30)]))).toMatch(/^<a class="zelvo-attachment/)
+  expect(markupOf(pictureOf(shape))).toBe('<br>')
+})

@@ -20,6 +20,7 @@ interface FoundPicture {
 
 const headerSize = 68
 const NAMES_FILE = 102
+const SHAPE = 0xf004
 const STORE_ENTRY = 0xf007
 const recordLimits = { maxDepth: 16, maxRecords: 10_000 }
 const defaultPictureBytes = 8 * 1024 * 1024
@@ -143,5 +144,8 @@ export const readPictureAsset = (
   }
   const found = sniffPicture(picture.bytes.subarray(start))
   if (found) return imageFrom(found, meta)
+  // A line or shape that was drawn in the text has a description, but no picture.
+  const isDrawing = picture.u16(start + 2) === SHAPE && start + 8 + picture.u32(start + 4) >= picture.length
+  if (isDrawing) return undefined
   return createImage(picture.bytes, 'application/octet-stream', { displayable: false, meta })
 }

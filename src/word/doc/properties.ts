@@ -16,6 +16,8 @@ export interface CharacterState {
   imprint: boolean
   underline: number
   positionHalfPoints: number
+  /** 1 for exponents and the like, 2 for indices. */
+  script?: number
   /** Width of the letters in percent. */
   scale: number
   spacing: number
@@ -28,8 +30,8 @@ export interface CharacterState {
   revisionInserted?: boolean
   fontSizeHalfPoints?: number
   fontSizeHalfPointsBi?: number
-  colorIndex?: number
-  colorIndexBi?: number
+  color?: string
+  colorBi?: string
   highlight?: { index: number; color: string | undefined }
   /** Numbers of fonts for Western, East Asian, other and right-to-left text, and their names. */
   fontFamilyId?: number
@@ -154,6 +156,23 @@ const lineSpacingOf = ({ lineSpacing, isMultiple }: { lineSpacing: number; isMul
   lineSpacingRule: isMultiple ? 'auto' : lineSpacing < 0 ? 'exact' : 'atLeast',
 })
 
+/** As a side of the page: text from right to left begins at the right. */
+const alignmentOf = (alignment: number | { fromStart: number }, isRtl: boolean) => {
+  if (typeof alignment === 'number') return alignment
+  const { fromStart } = alignment
+  return isRtl && (fromStart === 0 || fromStart === 2) ? 2 - fromStart : fromStart
+}
+
+/** At a side of the page, or where lines begin or end. */
+type Indent = number | { ofLines: number }
+
+/** As sides of the page. */
+const indentsOf = (left: Indent, right: Indent, isRtl: boolean) => {
+  const indent = (ofPage: Indent, ofLines: Indent) =>
+    typeof ofLines === 'object' ? ofLines.ofLines : typeof ofPage === 'object' ? 0 : ofPage
+  return { leftIndent: indent(left, isRtl ? right : left), rightIndent: indent(right, isRtl ? left : right) }
+}
+
 export const foldParagraphProperties = (modifiers: SinglePropertyModifier[] = []): ParagraphState => {
   const state = { ...paragraphDefaults, borders: {} }
   for (const { name, value } of modifiers) {
@@ -161,7 +180,8 @@ export const foldParagraphProperties = (modifiers: SinglePropertyModifier[] = []
     if (side) Object.assign(state.borders, { [side]: value })
     else Object.assign(state, name === 'lineSpacing' ? lineSpacingOf(value as never) : { [name]: value })
   }
-  return state
+  state.alignment = alignmentOf(state.alignment, state.rtlPara)
+  return { ...state, ...indentsOf(state.leftIndent, state.rightIndent, state.rtlPara) }
 }
 
 const tableDefaults: TableState = {

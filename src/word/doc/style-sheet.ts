@@ -79,7 +79,8 @@ export const readStyleSheet = (bytes: Uint8Array): StyleSheet => {
   const chainOf = (istd: number) => {
     const chain = new Set<StyleDefinition>()
     for (let style = styles[istd]; style && chain.size < deepest; style = styles[style.istdBase]) {
-      if (chain.has(style)) break
+      // Some documents name a base of another kind, such as text for paragraphs. It has no effect.
+      if (chain.has(style) || style.stk !== styles[istd].stk) break
       chain.add(style)
     }
     return [...chain].reverse()

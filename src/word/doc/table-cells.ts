@@ -103,8 +103,10 @@ const changes: Record<string, (row: Row, change: never) => void> = {
     for (const [index, cell] of cellsIn(row, range).entries()) cell.merge = index ? 1 : 2
   },
   split: (row, range: CellRange) => set(row, range, { merge: 0 }),
+  /** The width that a cell would like. It counts only in rows that have no definition. */
   cellWidth(row, { range, ftsWidth, wWidth }: SpacingChange) {
-    if (ftsWidth === 2 || ftsWidth === TWIPS) set(row, range, { width: wWidth })
+    const isLength = ftsWidth === 2 || ftsWidth === TWIPS
+    for (const cell of cellsIn(row, range)) if (isLength && cell.leftBoundary === undefined) cell.width = wWidth
   },
   columnWidth(row, { range, wWidth }: { range: CellRange; wWidth: number }) {
     set(row, range, { width: Math.max(0, wWidth) })

@@ -81,6 +81,17 @@ test('the room in cells is that of their row where they have none of their own',
   ])
 })
 
+test('columns are as wide as they were drawn, whatever their cells would like', () => {
+  const [drawn, liked] = [sprm(0x7623, 0, 1, 0xe8, 3), sprm(0xd635, 5, 0, 1, 3, 0xa0, 0x0f)]
+  const markup = markupOf(rowOf([cell('a', 3000), cell('b', 1000)], { looks: [drawn, liked] }))
+  expect(markup.match(/<col [^>]*>/g)).toEqual(Array(2).fill('<col style="width:50%">'))
+})
+
+test('fills of fine steps show', () => {
+  const fill = sprm(0xd612, 10, 0, 0, 0, 0, 255, 255, 255, 0, 44, 0)
+  expect(markupOf(rowOf([cell('a')], { looks: fill }))).toContain('background-color:#9f9f9f')
+})
+
 test('cells have the lines of their table, their own lines and fills', () => {
   const line = [4, 1, 0, 0]
   const borders = sprm(0xd605, 24, ...Array.from({ length: 6 }, () => line).flat())

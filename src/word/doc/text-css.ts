@@ -1,7 +1,7 @@
 // The looks of text and paragraphs as CSS.
 
 import { escapeHtml } from '../../codecs/text/escape'
-import { icoColors } from './colors'
+import { onDarkPage } from '../ink'
 import { boxCss } from './line-css'
 import { alignmentName, type CharacterState, type ParagraphState } from './properties'
 
@@ -44,9 +44,9 @@ const directedLooks = (state: CharacterState) =>
         bold: state.boldBi,
         italic: state.italicBi,
         size: state.fontSizeHalfPointsBi ?? state.fontSizeHalfPoints,
-        color: state.colorIndexBi ?? state.colorIndex,
+        color: state.colorBi ?? state.color,
       }
-    : { bold: state.bold, italic: state.italic, size: state.fontSizeHalfPoints, color: state.colorIndex }
+    : { bold: state.bold, italic: state.italic, size: state.fontSizeHalfPoints, color: state.color }
 
 type FontWriter = (name: string) => string
 
@@ -58,17 +58,37 @@ export const fontCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRu
 }
 
 export const hasSameFont = (one: CharacterState, other: CharacterState) =>
-  one.fontFamily === other.fontFamily && directedLooks(one).size === directedLooks(other).size
+  !one.script && one.fontFamily === other.fontFamily && directedLooks(one).size === directedLooks(other).size
+
+/** In half points, of text for which nothing names a size. */
+const defaultSize = 20
+
+/** Exponents and indices are smaller, and lines stay as high as they are without them. */
+const scripts = ['', 'super', 'sub']
+
+const BLACK = '#000000'
+
+/** Dark inks tell what shows in their place in a dark theme. For black, the style sheet does. */
+export const inkCss = (ink: string | undefined): CssRules => {
+  const shown = ink && ink !== BLACK ? `#${onDarkPage(ink.slice(1))}` : ink
+  return { color: ink, ...(shown !== ink && { '--zelvo-ink': ink, '--zelvo-ink-in-dark': shown }) }
+}
+
+/** The colour of text and of the lines in it. */
+export const textColorCss = (state: CharacterState) => inkCss(directedLooks(state).color)
 
 export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRules => {
-  const { bold, italic, color } = directedLooks(state)
+  const { bold, italic, size = defaultSize } = directedLooks(state)
   const { highlight, scale, spacing, positionHalfPoints } = state
+  const script = scripts[state.script ?? 0]
   return {
     'font-weight': bold && 700,
     'font-style': italic && 'italic',
     ...decorationCss(state),
     ...fontCss(state, fontFamilyCss),
-    color: icoColors[color ?? 0],
+    'font-size': `${size / (script ? 3 : 2)}pt`,
+    'line-height': script && 0,
+    ...textColorCss(state),
     'background-color': highlight?.color,
     'letter-spacing': pxUnlessZero(spacing),
     'font-variant-caps': state.smallCaps && 'small-caps',
@@ -78,7 +98,7 @@ export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): 
       transform: `scaleX(${scale / 100})`,
       'transform-origin': 'left center',
     }),
-    'vertical-align': positionHalfPoints !== 0 && (positionHalfPoints > 0 ? 'super' : 'sub'),
+    'vertical-align': script || (positionHalfPoints !== 0 && (positionHalfPoints > 0 ? 'super' : 'sub')),
     'text-shadow': shadowCss(state),
     direction: state.rtl && 'rtl',
   }

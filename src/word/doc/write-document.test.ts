@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ReviewOptions } from '../model'
 import { parseWordBinaryDocument } from './parse-document'
-import { docOf, sprm, text } from './test-doc'
+import { docOf, sprm, type TestParagraph, text } from './test-doc'
 import { renderWordBinaryHtml } from './write-document'
 
 type Document = Parameters<typeof docOf>
@@ -29,6 +29,19 @@ test.each<[string, Document, string, string[]?]>([
     '<p><span {font-weight:700}>a</span></p>',
   ],
   [
+    'paragraphs take nothing from a style of text',
+    [
+      [text('a', [], { style: 1 })],
+      {
+        styles: [
+          { name: 'Mark', kind: 2, characters: sprm(0x0835, 1) },
+          { name: 'List', basedOn: 0 },
+        ],
+      },
+    ],
+    '<p>a</p>',
+  ],
+  [
     'sizes for right-to-left text leave other text alone',
     [[text('a', [sprm(0x4a43, 20, 0), sprm(0x4a61, 80, 0)])]],
     '<p {font-size:10pt}>a</p>',
@@ -39,11 +52,26 @@ test.each<[string, Document, string, string[]?]>([
     '<p {font-size:40pt}><span>a</span></p>',
   ],
   [
+    'text without a size doesn’t take that of its neighbour',
+    [[{ runs: [['a', sprm(0x4a43, 40, 0)], ['b']] }]],
+    '<p {font-size:20pt}>a<span {font-size:10pt}>b</span></p>',
+  ],
+  [
+    'exponents are small, and the text after them is not',
+    [[{ runs: [['m'], ['2', [sprm(0x2a48, 1), sprm(0x4a43, 24, 0)]], [' x']] }]],
+    '<p>m<span {font-size:8pt;vertical-align:super}>2</span> x</p>',
+  ],
+  [
     'symbols stand for themselves',
     [[text('(C', sprm(0x6a09, 1, 0, 0xb0, 0xf0))], { fonts: ['Arial', 'Symbol'] }],
     '<p>°C</p>',
   ],
   ['control characters don’t show', [[text('\x02a\x0eb\x1ec\x1fd\x0be')]], '<p>ab-cd<br>e</p>'],
+  [
+    'underlined tabs have a line of their own',
+    [[text('a\t\tb', sprm(0x2a3e, 1))]],
+    '<p><span>a</span><span>\t\t</span><span>b</span></p>',
+  ],
   [
     'hidden text doesn’t show, its fields end',
     [[{ runs: [['a\x13X', sprm(0x083c, 1)], ['Y\x14b\x15c']] }]],
@@ -57,7 +85,7 @@ test.each<[string, Document, string, string[]?]>([
     '<p>&lt;img src=x onerror=&quot;a&quot;&gt;&amp;</p>',
   ],
 ])('%s', (_what, document, expected) => {
-  expect(stylesIn(markupOf(document), 'font-weight', 'font-size')).toBe(expected)
+  expect(stylesIn(markupOf(document), 'font-weight', 'font-size', 'vertical-align')).toBe(expected)
 })
 
 test('links lead outside only where the app allows it, and never run anything', () => {
@@ -96,6 +124,34 @@ test.each<[string, number[], string]>([
   const markup = markupOf([[text('a', [], { looks: sprm(0x6412, ...operand) })]])
   expect(markup).toContain(css)
   expect(markup.includes('zelvo-line-at-least')).toBe(what.startsWith('at least'))
+})
+
+test.each([
+  ['begins at the right', 0x2461, 0, 'right'],
+  ['may end at the left', 0x2461, 2, 'left'],
+  ['may name a side of the page', 0x2403, 2, 'right'],
+])('text from right to left %s', (_what, modifier, side, aligned) => {
+  const looks = [sprm(0x2441, 1), sprm(modifier, side)]
+  expect(markupOf([[text('א', [], { looks })]])).toContain(`text-align:${aligned}`)
+})
+
+test.each([
+  ['newer documents where its lines begin', [0x845e, 0x845d], 'right'],
+  ['older ones at the left', [0x840f, 0x840e], 'left'],
+])('text from right to left is indented in %s', (_what, [left, right], side) => {
+  const looks = [sprm(0x2441, 1), sprm(left, 0x68, 1), sprm(right, 0, 0)]
+  expect(markupOf([[text('א', [], { looks })]]).match(/margin-(?:left|right):[^;]*/g)).toEqual([`margin-${side}:24px`])
+})
+
+test('colours are exact where the document names them', () => {
+  const near = sprm(0x2a42, 7)
+  const line = {
+    runs: [
+      ['a', near],
+      ['b', [near, sprm(0x6870, 0xf0, 0x80, 0, 0)]],
+    ],
+  } satisfies TestParagraph
+  expect(markupOf([[line]]).match(/(?<=[";])color:#\w+/g)).toEqual(['color:#ffff00', 'color:#f08000'])
 })
 
 test('neighbours with the same lines around them stand in one box', () => {

@@ -7,7 +7,7 @@ import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
 import type { CharacterState } from './properties'
 import { slugify } from './slugify'
-import { styleAttribute } from './text-css'
+import { styleAttribute, textColorCss } from './text-css'
 import { writeLink } from './write-link'
 import { renderAttachmentLink, renderImage } from './write-media'
 import type { WriterContext } from './writer-context'
@@ -58,13 +58,26 @@ const writeText = (text: string, style: CharacterState, line: Line, context: Wri
   return own || line.canGrow ? `<span${own}>${content}</span>` : content
 }
 
+const tabs = /(\t+)/
+
+/** Web views draw no line below tabs, which mark in forms what is to be filled in. These get a line of their own. */
+const writeWithBlanks = (text: string, style: CharacterState, line: Line, context: WriterContext) => {
+  const hasBlanks = style.underline && text.includes('\t') && !context.changeElement(style)
+  if (!hasBlanks) return writeText(text, style, line, context)
+  const writePart = (part: string, index: number) =>
+    index % 2
+      ? `<span class="zelvo-blank"${styleAttribute(textColorCss(style))}>${part}</span>`
+      : part && writeText(part, style, line, context)
+  return text.split(tabs).map(writePart).join('')
+}
+
 const longestPiece = 10_000
 
 const writeInline = (node: InlineNode, line: Line, context: WriterContext) => {
   if (context.isLeftOut(node.style)) return ''
   switch (node.type) {
     case 'text':
-      return writeLink(writeText(node.text, node.style, line, context), node.href, context)
+      return writeLink(writeWithBlanks(node.text, node.style, line, context), node.href, context)
     case 'lineBreak':
       return '<br>'
     case 'pageBreak':

@@ -118,8 +118,7 @@ function* renderRows({ rows }: TableBlock, context: WriterContext) {
 export function* renderTable(table: TableBlock, context: WriterContext): Generator<MarkupPiece> {
   const lines = linesOf(table)
   const classes = ` class="zelvo-table zelvo-table-depth-${table.depth}"`
-  yield { tag: 'table', attributes: classes + styleAttribute(tableCss(table, lines)) }
-  yield renderColgroup(lines)
+  yield { tag: 'table', attributes: classes + styleAttribute(tableCss(table, lines)), head: renderColgroup(lines) }
   yield* element('tbody', '', renderRows(table, context))
   yield null
 }

@@ -5,7 +5,7 @@ import type { Asset } from './assets'
 import { createFontFamilies } from './font-fallbacks'
 import type { FontEntry } from './font-table'
 import type { CharacterState, ParagraphState } from './properties'
-import { type CssRules, characterCss, fontCss, hasSameFont, paragraphCss, styleAttribute } from './text-css'
+import { type CssRules, characterCss, fontCss, hasSameFont, inkCss, paragraphCss, styleAttribute } from './text-css'
 
 export type WordBinaryRenderOptions = Partial<ReviewOptions>
 
@@ -48,7 +48,7 @@ export const createWriterContext = (
   }
   const changeCss = (state: CharacterState) => {
     const element = changeElement(state)
-    return element && { color: changeColor, 'text-decoration-line': changeLines[element] }
+    return element && { ...inkCss(changeColor), 'text-decoration-line': changeLines[element] }
   }
   return {
     ...options,

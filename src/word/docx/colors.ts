@@ -1,13 +1,12 @@
 // Colours of a document: what they are, and which text can be read on them.
 
 import { resolveColor } from '../../codecs/drawing/color'
+import { lightness, onDarkPage, toRgb } from '../ink'
 import { lookup } from '../lookup'
 import type { XmlElement } from './xml'
 
 /** Six hexadecimal digits without "#". */
 export type Color = string
-
-type Rgb = [red: number, green: number, blue: number]
 
 /** What Word's highlighter pens and the drawing presets that documents use are called. */
 const namedColors = lookup<Color>({
@@ -47,29 +46,6 @@ export const readColor = (value: string | undefined): Color | undefined => {
   return digits?.toUpperCase() ?? namedColor(/^\w+/.exec(value ?? '')?.[0])
 }
 
-const toRgb = (color: Color) => [0, 2, 4].map(at => Number.parseInt(color.slice(at, at + 2), 16)) as Rgb
-
-const fromRgb = (channels: number[]) =>
-  channels
-    .map(channel =>
-      Math.round(Math.max(0, Math.min(255, channel)))
-        .toString(16)
-        .padStart(2, '0'),
-    )
-    .join('')
-
-/** A colour between two others; 0 gives the first, 1 the second. */
-export const mix = (from: Color, to: Color, share: number) => {
-  const target = toRgb(to)
-  return fromRgb(toRgb(from).map((channel, index) => channel + (target[index] - channel) * share))
-}
-
-/** How light a colour looks, from 0 to 1. */
-const lightness = (color: Color) => {
-  const [red, green, blue] = toRgb(color)
-  return (red * 0.299 + green * 0.587 + blue * 0.114) / 255
-}
-
 const isDark = (color: Color) => lightness(color) < 0.45
 
 /** Black or white, whichever can be read on the colour. */
@@ -80,16 +56,6 @@ export interface PageColors {
   isDark: boolean
   /** Of text that has no colour of its own. */
   textColor: string
-}
-
-export const darkPageText: Color = 'E3E3E3'
-
-/** A colour chosen for white paper, lightened until it can be seen on a dark page. Black is what text there is. */
-const onDarkPage = (color: Color): Color => {
-  if (Math.max(...toRgb(color)) < 48) return darkPageText
-  let lighter = color
-  for (let step = 1; step <= 9 && lightness(lighter) < 0.6; step++) lighter = mix(color, 'FFFFFF', step / 10)
-  return lighter
 }
 
 /** CSS for the colour of text or a line on the page. */

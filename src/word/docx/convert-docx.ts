@@ -1,9 +1,10 @@
 // From the bytes of a DOCX package to pages, piece by piece.
 
+import { darkPageText } from '../ink'
 import type { Batch, ConversionOptions } from '../model'
 import { convertBlocks } from './blocks'
 import { createClassRules } from './class-rules'
-import { type Color, darkPageText, readColor, textOn } from './colors'
+import { type Color, readColor, textOn } from './colors'
 import type { DocumentContext } from './context'
 import { readEmbeddedFonts } from './embedded-fonts'
 import { createFontStacks } from './fonts'

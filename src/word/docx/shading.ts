@@ -1,7 +1,8 @@
 // Borders and fills, which paragraphs, runs, tables and pages write alike.
 
+import { mix } from '../ink'
 import { lookup } from '../lookup'
-import { type Color, inkCss, mix, type PageColors, readColor, type ThemeColors } from './colors'
+import { type Color, inkCss, type PageColors, readColor, type ThemeColors } from './colors'
 import { fromEighths, px } from './measures'
 import type { Theme } from './theme'
 import type { XmlElement } from './xml'

@@ -49,10 +49,12 @@ test('a long word stays in its cell', async () => {
 
 test('text stays readable on its fill in the dark theme, and white fills are as dark as the paper', async () => {
   const [black, navy] = [1, 9].map(color => sprm(0x2a42, color))
+  const exact = sprm(0x6870, 0x60, 0x30, 0, 0)
   const line = {
     runs: [
       ['a', black],
       ['b', navy],
+      ['c', exact],
     ],
   } satisfies TestParagraph
   const fill = (blue: number, green: number, red: number) => sprm(0xd612, 10, 0, 0, 0, 255, red, green, blue, 0, 0, 0)
@@ -60,7 +62,8 @@ test('text stays readable on its fill in the dark theme, and white fills are as 
   document.body.dataset.viewerTheme = 'dark'
   await show(docOf([...rowsOn(fill(0, 255, 255)), text('-'), ...rowsOn(fill(255, 255, 255))]))
   const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
-  expect(colors).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 128)', 'rgb(230, 237, 243)', 'rgb(121, 176, 255)'])
+  expect(colors.slice(0, 3)).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 128)', 'rgb(96, 48, 0)'])
+  expect(colors.slice(3)).toEqual(['rgb(230, 237, 243)', 'rgb(121, 176, 255)', 'rgb(176, 152, 128)'])
   const fills = [...target.querySelectorAll('td')].map(cell => getComputedStyle(cell).backgroundColor)
   expect(fills).toEqual(['rgb(255, 255, 0)', 'rgba(0, 0, 0, 0)'])
   delete document.body.dataset.viewerTheme

@@ -27,6 +27,7 @@ export const binaryTextStyle = `
 .zelvo-page .zelvo-table { margin: 0; }
 .zelvo-page .zelvo-cell { padding: 0 var(--zelvo-gap, 7px); }
 .zelvo-page .zelvo-image { vertical-align: baseline; }
+.zelvo-page .zelvo-blank { border-bottom: 1px solid; line-height: 0; vertical-align: 0.1em; white-space: break-spaces; }
 `
 
 const surface = (fallback: string) => `var(--paxel-render-surface-background, ${fallback})`
@@ -44,9 +45,12 @@ const darkInks = {
   '#800080': '#e0a3f0',
 }
 
-/** Text on a fill keeps its colour, or is dark. */
+/** Text on a fill keeps its colour, or is dark. Word 97–2003 documents say of each ink what shows in the dark. */
 const textInDark = (page: string) => `
 ${page} [style*="background-color"] { color: #111; }
+${page} [style*="--zelvo-ink"] { color: var(--zelvo-ink-in-dark) !important; }
+${page} [style*="background-color"] [style*="--zelvo-ink"],
+${page} [style*="background-color"][style*="--zelvo-ink"] { color: var(--zelvo-ink) !important; }
 ${Object.entries(darkInks)
   .map(
     ([ink, shown]) => `
@@ -125,6 +129,6 @@ ${inDarkTheme(theme => `${theme} .zelvo-zoom-viewer { background: ${surface('#11
   /* Sheets are laid out when they come near. */
   content-visibility: auto;
 }
-/* The same goes for what long ones hold. The margins keep what stands out from being cut off. */
-.zelvo-zoom-viewer .zelvo-part { margin: 0 -48px; padding: 0 48px; content-visibility: auto; }
+/* The same goes for what long ones hold. The margins keep what stands out from being cut off, feet of letters too. */
+.zelvo-zoom-viewer .zelvo-part { margin: 0 -48px -8px; padding: 0 48px 8px; content-visibility: auto; }
 `
