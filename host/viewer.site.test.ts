@@ -85,6 +85,23 @@ test('the host can be read, and nothing else', async () => {
   expect(await Promise.all(['GET', 'HEAD', 'POST', 'DELETE'].map(ask))).toEqual([200, 200, 405, 405])
 })
 
+test.each([
+  ['library-workbook.mjs', 'book.xls', '<table><tr><td>Hello</td></tr></table>'],
+  [
+    'wordml.js',
+    'letter.doc',
+    '<w:wordDocument xmlns:w="http://schemas.microsoft.com/office/word/2003/wordml"><w:body><w:p><w:r><w:t>Hello</w:t></w:r></w:p></w:body></w:wordDocument>',
+  ],
+])('a document opens though its worker can’t load %s', async (script, name, markup) => {
+  let asked = 0
+  await context.route(`**/${script}`, route => {
+    asked++
+    return route.abort()
+  })
+  const { title, text } = await open(name, strToU8(markup))
+  expect([title, text.includes('Hello'), asked]).toEqual(['office-ready', true, 1])
+})
+
 test('a page whose scripts can’t be loaded says so', async () => {
   const page = await context.newPage()
   await page.route('**/office/assets/*.js', route => route.abort())

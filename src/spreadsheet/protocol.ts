@@ -57,8 +57,8 @@ export interface WorkbookSearchMatch {
   matchText: string
 }
 
-/** Why a document can't be opened, where that is known. */
-export type ParseFailure = 'encrypted' | 'not-a-spreadsheet' | 'damaged'
+/** Why a document can't be opened, where that is known. Without a parser, nothing is said about the document. */
+export type ParseFailure = 'encrypted' | 'not-a-spreadsheet' | 'damaged' | 'no-parser'
 
 export interface ParseErrorPayload {
   message: string

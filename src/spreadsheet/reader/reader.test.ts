@@ -83,7 +83,7 @@ test.each<[object, string]>([
     '<td id="tabex-A1" style="white-space:pre;overflow:visible"><span contenteditable="true">a long text<',
   ],
   [{ overflow: 'clip' }, 'white-space:pre;overflow:hidden;text-overflow:clip'],
-  [{ autoFit: true }, 'table-layout:fixed"><colgroup><col style="width:75px"/></colgroup><tr style="height:20px">'],
+  [{ autoFit: true }, 'table-layout:fixed"><colgroup><col style="width:72px"/></colgroup><tr style="height:20px">'],
   [{}, '<tr style="display:none"><td data-t="s" data-v="hidden"'],
 ])('a sheet is written with %j', (options, expected) => {
   const cells = [text('a long text', { l: { Target: 'https://a.b/' } }), text('hidden')]

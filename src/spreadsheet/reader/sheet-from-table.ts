@@ -20,6 +20,12 @@ export interface TableImportOptions {
   UTC?: boolean
 }
 
+/** A sheet of which perhaps not every row was read. */
+export type ImportedSheet = Sheet & {
+  /** The range that it had with all rows. */
+  fullRange?: CellRange
+}
+
 type LinkedCell = CellRecord & { l?: { Target: string } }
 
 const errorNames = ['#NULL!', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#N/A', '#GETTING_DATA']
@@ -92,7 +98,11 @@ const startOf = ({ origin = 0 }: TableImportOptions, { range }: Sheet) => {
 }
 
 /** Adds the cells of a table to a sheet, which it also answers. Throws for an element that is no table. */
-export const sheet_add_dom = (sheet: Sheet, table: HTMLElement, options: TableImportOptions = {}): Sheet => {
+export const sheet_add_dom = (
+  sheet: ImportedSheet,
+  table: HTMLElement,
+  options: TableImportOptions = {},
+): ImportedSheet => {
   const elements = table.querySelectorAll('tr')
   if (!elements.length) throw new Error(`Unsupported origin when ${table.tagName} is not a TABLE`)
   const origin = startOf(options, sheet)
@@ -102,7 +112,8 @@ export const sheet_add_dom = (sheet: Sheet, table: HTMLElement, options: TableIm
   let open: CellRange[] = []
   const last = { r: origin.r, c: origin.c }
   let row = origin.r
-  for (const element of [...elements].slice(0, options.sheetRows ?? 10_000_000)) {
+  const { sheetRows = 10_000_000 } = options
+  for (const element of [...elements].slice(0, sheetRows)) {
     if (isHidden(element)) {
       if (options.display) continue
       heights[row] = 0
@@ -133,6 +144,10 @@ export const sheet_add_dom = (sheet: Sheet, table: HTMLElement, options: TableIm
   sheet.range = {
     s: { r: Math.min(s.r, origin.r), c: Math.min(s.c, origin.c) },
     e: { r: Math.max(e.r, last.r), c: Math.max(e.c, last.c) },
+  }
+  if (elements.length > sheetRows) {
+    const lastRow = Math.max(sheet.range.e.r, row + elements.length - sheetRows - 1)
+    sheet.fullRange = { s: sheet.range.s, e: { ...sheet.range.e, r: lastRow } }
   }
   sheet.rows = createMemoryRows(
     rows,

@@ -3,18 +3,18 @@ import { escapeHtml } from '../../codecs/text/escape'
 import { columnLetters } from '../worker/cell-address'
 import { type CellStyle, mergeStyle } from '../worker/cell-style'
 import { cellDisplayText } from '../worker/cell-text'
-import { autoFitColumns, columnWidthPx, sheetDefaults } from '../worker/column-widths'
+import { columnWidthPx, sheetDefaults } from '../worker/column-widths'
 import { createRichTextReader } from '../worker/rich-text'
 import type { AnchoredChart, CellRange, CellRecord, Sheet, SheetRow } from '../worker/sheet'
 import { createTableStyler } from '../worker/tables'
-import { createTextMeasurer } from '../worker/text-width'
 import { createOffsets, createPlacer } from '../worker/worksheet-page'
 import { cellToCss } from './cell-css'
 import type { DrawingChart, SheetChartModel } from './chart-model'
 import { chartToSvg } from './chart-svg'
+import { type ColumnFitOptions, createCellMeasurer, fitColumns, type TextMeasuring } from './column-fit'
 import { filterRichText, richTextToHtml } from './rich-text-html'
 
-export interface SheetHtmlOptions {
+export interface SheetHtmlOptions extends TextMeasuring {
   /** What stands before and after the table. */
   header?: string
   footer?: string
@@ -25,8 +25,8 @@ export interface SheetHtmlOptions {
   cellStyles?: boolean
   /** Columns and rows keep their sizes in pixels. */
   browserPixels?: boolean
-  /** Columns fit their content. */
-  autoFit?: boolean
+  /** Columns fit their content, perhaps within limits. */
+  autoFit?: boolean | ColumnFitOptions
   /** Text that is too long is cut instead of lying over its neighbours. */
   overflow?: 'clip' | 'hidden'
   drawings?: boolean
@@ -102,7 +102,7 @@ const createRowWriter = (
 ) => {
   const { id, editable, cellStyles, browserPixels, autoFit, overflow } = options
   const styleInTable = createTableStyler(sheet.tables)
-  const measure = createTextMeasurer()
+  const measure = createCellMeasurer(options)
   const isFixed = browserPixels || autoFit
 
   const styleOf = (row: number, column: number, record: SheetRow | undefined) => {
@@ -196,16 +196,17 @@ const windowSize = 500
 
 /** Writes a sheet as an HTML page, or as what `header` and `footer` make of it. */
 export const sheet_to_html = (sheet: HtmlSheet, given: SheetHtmlOptions = {}) => {
-  const options = { ...given, browserPixels: given.browserPixels ?? given.autoFit }
-  const { rows, columns, layout } = sheet
+  const options = { ...given, browserPixels: given.browserPixels ?? Boolean(given.autoFit) }
+  const { measureText, canvas, autoFit } = options
+  const { rows, layout } = sheet
   const whole = { s: { r: 0, c: 0 }, e: { r: rows.rowCount - 1, c: rows.columnCount - 1 } }
   const range = sheet.range ?? whole
-  const isFixed = options.browserPixels || options.autoFit
-  const fitted = options.autoFit ? autoFitColumns({ ...sheet, charts: [] }, range.e.r + 1, range.e.c + 1) : []
+  const isFixed = options.browserPixels || autoFit
+  const fitting = { range, measureText, canvas, ...(typeof autoFit === 'object' && autoFit) }
+  const columns = Object.assign([...sheet.columns], autoFit && fitColumns(sheet, fitting))
   const widths = Array.from(
     { length: range.e.c + 1 },
-    (_, column) =>
-      fitted[column] ?? columnWidthPx(columns[column], layout?.maximumDigitWidth) ?? sheetDefaults(layout).colWidth,
+    (_, column) => columnWidthPx(columns[column], layout?.maximumDigitWidth) ?? sheetDefaults(layout).colWidth,
   )
   const columnTags = widths.slice(range.s.c).map((width, index) => {
     const isHidden = columns[range.s.c + index]?.hidden

@@ -14,6 +14,9 @@ interface CellTextStyle extends GridCellStyle {
   shown?: number
 }
 
+/** The part of their size in which raised and lowered letters show. */
+const raisedScale = 0.66
+
 const createRun = (page: Document, run: RichTextRun, { font = '', zoom }: CellTextStyle) => {
   const element = page.createElement('span')
   element.dataset.paxelRichTextRun = 'true'
@@ -21,8 +24,10 @@ const createRun = (page: Document, run: RichTextRun, { font = '', zoom }: CellTe
   const { style } = element
   const family = /[,"]/.test(run.fontFamily ?? '') ? run.fontFamily : JSON.stringify(run.fontFamily)
   if (family) style.fontFamily = family
+  const scale = run.verticalAlign ? raisedScale : 1
+  if (run.verticalAlign) style.fontSize = `${scale}em`
   if (run.fontSize) {
-    const size = run.fontSize * zoom
+    const size = run.fontSize * zoom * scale
     style.fontSize = `${size * standInScale(page, family ? `${size}px ${family}` : font)}px`
   }
   if (run.color) style.color = run.color
@@ -105,6 +110,8 @@ export const fillCellText = (element: HTMLElement, text: string, look: CellTextS
   if (look.richText) {
     content.dataset.paxelRichText = 'true'
     content.append(...look.richText.map(run => createRun(page, run, look)))
+    // There are few of these, so they may be clipped.
+    if (look.shown !== undefined) style.overflow = 'hidden'
   } else setText(content, text, look.shown)
   element.appendChild(content)
 }

@@ -97,7 +97,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
       const fits = (form: string) => measureText(page, form, font) + 2 * cellPadding <= width
       return { instead: fitNumber(text, style.number === 'general', fits) }
     }
-    const isCut = needed > room && !style.wrapText && !style.richText
+    const isCut = needed > room && !style.wrapText
     return { spill, shown: isCut ? countFitting(page, text, font, room - 2 * cellPadding) : undefined }
   }
 

@@ -45,6 +45,7 @@ export const buildGridConfig = (settings: GridConfigSettings): GridConfig => {
     ENABLE_RESIZE_ROW: resizableRows,
     RESIZE_ROW_MIN_HEIGHT: scaleSize(18, zoom),
     RESIZE_LINE_COLOR: '#21a366',
+    LAST_CELL: { row: Math.max(0, state.totalRows - 1), column: Math.max(0, state.totalCols - 1) },
     BEFORE_COPY_METHOD: copySelection,
     ...createGridCallbacks(settings),
   }

@@ -107,6 +107,27 @@ test('texts keep to the room that they had in the font of the file', async () =>
   expect(widths[1]).toBeLessThan(40 * 0.507 * 10 * 1.02)
 })
 
+test('a text of several fonts stays in its cell, and the sheet’s outer lines show', async () => {
+  const long = '<si><r><t>A text that is much </t></r><r><rPr><b/></rPr><t>too long</t></r></si>'
+  const { find } = await show(
+    createWorkbookFile({
+      strings: long,
+      styles: `<fonts><font/></fonts><borders><border/><border><left style="thin"/><top style="thin"/></border></borders>
+        <cellXfs><xf/><xf borderId="1"/></cellXfs>`,
+      sheets: [{ name: 'A', cells: '<row r="1"><c r="A1" s="1" t="s"><v>0</v></c><c r="B1"><v>1</v></c></row>' }],
+    }),
+  )
+  await vi.waitFor(() => expect(find('.excel-cell')).toHaveLength(2))
+  expect(getComputedStyle(find('.excel-cell')[0]).overflow).toBe('hidden')
+  const canvas = find('canvas')[0] as HTMLCanvasElement
+  const colorAt = (x: number, y: number) =>
+    [...canvas.getContext('2d')!.getImageData(x * devicePixelRatio, y * devicePixelRatio, 1, 1).data].slice(0, 3)
+  expect([colorAt(68, 44), colorAt(90, 34)]).toEqual([
+    [0, 0, 0],
+    [0, 0, 0],
+  ])
+})
+
 test('upright lines begin at the bottom of their cell', async () => {
   const { find } = await show(
     createWorkbookFile({
@@ -226,6 +247,9 @@ test('a tap and the arrow keys select cells, and focus nothing that could be typ
   press('ArrowRight', { shiftKey: true })
   press('c', { ctrlKey: true })
   await vi.waitFor(() => expect(copied).toHaveBeenCalledWith('here too\t<b>no markup</b>'))
+  press('End', { ctrlKey: true })
+  press('c', { ctrlKey: true })
+  await vi.waitFor(() => expect(copied).toHaveBeenLastCalledWith('<b>no markup</b>'))
   expect((root.getRootNode() as ShadowRoot).activeElement).toBe(grid)
   expect(find('input, textarea, [contenteditable]')).toEqual([])
 })

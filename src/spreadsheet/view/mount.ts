@@ -29,6 +29,7 @@ const failureTexts: Record<ParseFailure, MessageKey> = {
   encrypted: 'spreadsheet.error.encrypted',
   damaged: 'spreadsheet.error.damaged',
   'not-a-spreadsheet': 'spreadsheet.error.notSpreadsheet',
+  'no-parser': 'spreadsheet.error.workerFailed',
 }
 
 const hasInitialZoom = ({ fit, initialViewState }: ViewerOptions) =>

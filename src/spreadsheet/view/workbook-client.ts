@@ -65,7 +65,9 @@ export const createWorkbookClient = (createTransport: () => WorkerLike) => {
       const pending = sessionId === undefined ? opening : take(pages, sessionId)
       pending?.reject(new ParserError(message, reason))
     })
-    made.onWorkerError(({ message }) => rejectAll(new Error(message || 'The spreadsheet worker failed.')))
+    made.onWorkerError(({ message }) =>
+      rejectAll(new ParserError(message || 'The spreadsheet worker failed.', 'no-parser')),
+    )
     return made
   }
   let bridge = connect()

@@ -14,13 +14,13 @@ const readPage = async (file: ArrayBuffer) => {
 
 const styles = `
   <numFmts><numFmt numFmtId="400" formatCode="0.0&quot; kg&quot;"/></numFmts>
-  <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><u/><sz val="12"/><color rgb="FF00B050"/><name val="Arial"/></font></fonts>
+  <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><u/><sz val="12"/><color rgb="FF00B050"/><name val="Arial"/></font><font><vertAlign val="superscript"/></font></fonts>
   <fills><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill>
     <fill><patternFill patternType="solid"><fgColor theme="4" tint="0.4"/></patternFill></fill>
     <fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill></fills>
   <borders><border/><border><top style="medium"><color indexed="64"/></top></border></borders>
   <cellStyleXfs><xf numFmtId="0" fontId="0"/></cellStyleXfs>
-  <cellXfs><xf xfId="0"/><xf numFmtId="14" xfId="0"/><xf numFmtId="400" fontId="1" fillId="2" borderId="1" xfId="0"><alignment horizontal="right" wrapText="1"/></xf><xf fillId="3" xfId="0"/></cellXfs>`
+  <cellXfs><xf xfId="0"/><xf numFmtId="14" xfId="0"/><xf numFmtId="400" fontId="1" fillId="2" borderId="1" xfId="0"><alignment horizontal="right" wrapText="1"/></xf><xf fillId="3" xfId="0"/><xf numFmtId="49" xfId="0"/><xf fontId="2" xfId="0"/></cellXfs>`
 
 test('values show in their formats, cells in their styles', async () => {
   const page = await readPage(
@@ -32,17 +32,19 @@ test('values show in their formats, cells in their styles', async () => {
         {
           name: 'A',
           head: '<sheetFormatPr defaultRowHeight="15"/><cols><col min="2" max="2" width="20"/><col min="3" max="3" hidden="1"/></cols>',
-          cells: `<row r="1" ht="30"><c r="A1" s="1"><v>45322</v></c><c r="B1" s="2"><v>2.25</v></c><c r="C1" t="s"><v>1</v></c><c r="D1" t="e"><v>#N/A</v></c></row>`,
+          cells: `<row r="1" ht="30"><c r="A1" s="1"><v>45322</v></c><c r="B1" s="2"><v>2.25</v></c><c r="C1" s="5" t="s"><v>1</v></c><c r="D1" t="e"><v>#N/A</v></c><c r="E1" s="4"><v>7</v></c></row>`,
         },
       ],
     }),
   )
-  expect(page.data).toEqual([['1/31/2024', '2.3 kg', 'red and not', '#N/A']])
-  expect([0, 1, 2, 3].map(column => page.cell[`0-${column}`].className)).toEqual([
+  expect(page.data).toEqual([['1/31/2024', '2.3 kg', 'red and not', '#N/A', '7']])
+  // The last is a number in the format of texts.
+  expect([0, 1, 2, 3, 4].map(column => page.cell[`0-${column}`].className)).toEqual([
     'htRight',
     'htRight htWrap',
     undefined,
     'htCenter',
+    undefined,
   ])
   expect(page.cell['0-1']).toEqual({
     className: 'htRight htWrap',
@@ -59,9 +61,12 @@ test('values show in their formats, cells in their styles', async () => {
       borderTopColor: '#000000',
     },
   })
-  expect(page.cell['0-2'].richText).toEqual([{ text: 'red ', color: '#FF0000', bold: true }, { text: 'and not' }])
+  expect(page.cell['0-2'].richText).toEqual([
+    { text: 'red ', color: '#FF0000', bold: true },
+    { text: 'and not', verticalAlign: 'super' },
+  ])
   expect(page.structure).toMatchObject({
-    colWidths: [undefined, 140, 0, undefined],
+    colWidths: [undefined, 140, 0, undefined, undefined],
     rowHeights: new Float32Array([40]),
   })
 })
@@ -71,6 +76,7 @@ test.each([
   ['[$-409]0.00', 1.005, '1.01'],
   ['[$€-407] 0.0', 2, '€ 2.0'],
   ['0.000000000000000', 162.5, '162.500000000000000'],
+  ['# ??/??', -0.99, '- 98/99'],
 ])('the format %s', (format, value, text) => expect(formatCellValue(value, format, false)).toBe(text))
 
 test('rows are as high as their wrapped lines, unless the file says how high they are', async () => {

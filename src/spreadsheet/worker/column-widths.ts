@@ -1,17 +1,16 @@
 // Column widths in pixels: files state them in characters of the workbook's font.
 import { type ColumnRecord, maxRows, type Sheet, type SheetLayoutDefaults } from './sheet'
-import { normalFont, type WorkbookStyles } from './styles'
+import type { FontRecord } from './styles'
 import { createTextMeasurer } from './text-width'
 
-const defaultDigitWidth = 7
+export const defaultDigitWidth = 7
 const defaultColumnWidth = 64
 const defaultRowHeight = 20
 
 const simSun = new Set(['宋体', '新宋体', 'simsun', 'nsimsun'])
 
 /** The width of a digit in the workbook's font. Only the fonts with full-width digits differ from the usual. */
-export const readMaximumDigitWidth = (styles: WorkbookStyles | undefined) => {
-  const { name = '', sz = 0 } = (styles && normalFont(styles)) ?? {}
+export const maximumDigitWidth = ({ name = '', sz = 0 }: FontRecord = {}) => {
   if (!simSun.has(name.trim().toLowerCase()) || !(sz >= 1 && sz <= 409)) return defaultDigitWidth
   return Math.max(1, Math.ceil((sz * 96) / 72 / 2))
 }

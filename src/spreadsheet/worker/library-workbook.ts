@@ -90,9 +90,14 @@ export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 
   const book = readWithLibrary(data, type)
   // Only OpenDocument has longer names; elsewhere what follows was misread.
   const nameLength = book.bookType?.endsWith('ods') ? undefined : 31
+  /** No name has control characters: one that does was misread from its beginning. */
+  const nameOf = (given: string, position: number) => {
+    const name = given.slice(0, nameLength)
+    return /[\x00-\x1f]/.test(name) ? `Sheet${position + 1}` : name
+  }
   const sheets = book.SheetNames.slice(0, maxSheets).flatMap((name, position) => {
     const sheet = book.Sheets[name]
-    return sheet ? [toSheet(name.slice(0, nameLength), Boolean(book.Workbook?.Sheets?.[position]?.Hidden), sheet)] : []
+    return sheet ? [toSheet(nameOf(name, position), Boolean(book.Workbook?.Sheets?.[position]?.Hidden), sheet)] : []
   })
   const findCell: FindCell = (name, row, column) => {
     const sheet = sheets.find(candidate => candidate.name.toLowerCase() === name.toLowerCase())

@@ -3,7 +3,7 @@ import { read, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/x
 import { shortDate } from './number-formats'
 import { limitRepeatedCells } from './repeats'
 
-export type { WorkBook, WorkSheet }
+export { utils, type WorkBook, type WorkSheet }
 
 const encodings: Record<number, string> = {
   866: 'ibm866',

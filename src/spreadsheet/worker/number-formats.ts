@@ -13,11 +13,12 @@ const builtInFormats: Readonly<Record<number, string>> = {
 /** A language without a currency, which the library would show as a dollar sign. */
 const languageCode = /\[\$-[^\]]*\]/g
 
-const manyDecimals = /\.[0#?]{9}/
+/** Many decimals would show the hair that is added here, and it leads to other fractions. */
+const exactFormat = /\.[0#?]{9}|[0#?] *\//
 
 /** Binary fractions miss some decimal halves by a hair; they are rounded up all the same. */
 const toRoundable = (value: unknown, format: string) =>
-  typeof value === 'number' && !Number.isInteger(value) && !manyDecimals.test(format)
+  typeof value === 'number' && !Number.isInteger(value) && !exactFormat.test(format)
     ? value * (1 + Number.EPSILON)
     : value
 

@@ -3,14 +3,14 @@ import { readCellImages } from './cell-images'
 import { type CellStyle, resolveCellStyle } from './cell-style'
 import { cellDisplayText } from './cell-text'
 import { readThemeColors } from './colors'
-import { readMaximumDigitWidth } from './column-widths'
+import { maximumDigitWidth } from './column-widths'
 import { createFormulaEvaluator, type FindCell } from './formulas'
 import { SpreadsheetError } from './input'
 import { createSheetEntry, memoryPartSize, type OoxmlContext, tryReading } from './ooxml-sheet'
 import { openPackage, type WorkbookPackage } from './package'
 import { createSharedStrings } from './shared-strings'
 import { maxSheets } from './sheet'
-import { readStyles } from './styles'
+import { normalFont, readStyles } from './styles'
 import type { Workbook } from './workbook'
 import { booleanAttribute, childOf, findElement, findElements, relationshipId, type XmlElement } from './xml'
 
@@ -72,7 +72,7 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     archive,
     theme,
     styles,
-    digitWidth: readMaximumDigitWidth(styles),
+    digitWidth: maximumDigitWidth(normalFont(styles)),
     cells: {
       strings: {
         get: index => (strings ??= createSharedStrings(archive.readText(partOf('sharedStrings')))).get(index),

@@ -1,3 +1,4 @@
+import { write } from '@e965/xlsx'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { compoundFile } from '../../codecs/packages/test-compound-file'
@@ -170,6 +171,14 @@ const openDocument = (rows: string, styles = '') => {
 }
 const cell = (repeat: string) =>
   `<table:table-cell office:value-type="string" ${repeat}><text:p>a</text:p></table:table-cell>`
+
+test('a sheet whose name was misread is named by its place', async () => {
+  const names = ['Sound', 'Id2\u0006\0Sheet2']
+  const sheet = { '!ref': 'A1', A1: { t: 'n', v: 1 } }
+  const book = { SheetNames: names, Sheets: Object.fromEntries(names.map(name => [name, sheet])) }
+  const { reply } = await open(write(book, { type: 'array', bookType: 'xlsb' }), 'xlsb')
+  expect(reply.payload).toMatchObject({ sheets: [{ name: 'Sound' }, { name: 'Sheet2' }] })
+})
 
 test('an OpenDocument spreadsheet has its fonts, fills, lines and sizes', async () => {
   const style = (family: string, name: string, properties: string, parent = '') =>

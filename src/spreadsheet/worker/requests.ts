@@ -39,9 +39,16 @@ const defaultPageSize = 500
 /** All sheets that together are no larger than this are read at once, the others when they are shown. */
 const eagerSize = 1024 * 1024
 
+/** The parser lacks a part of itself, which says nothing about the workbook. */
+class MissingPartError extends Error {}
+
 /** The library is larger than all else here, and few workbooks need it. */
-const readWithLibrary = async (data: ArrayBuffer | string, type: 'array' | 'string') =>
-  (await import('./library-workbook')).readLibraryWorkbook(data, type)
+const readWithLibrary = async (data: ArrayBuffer | string, type: 'array' | 'string') => {
+  const { readLibraryWorkbook } = await import('./library-workbook').catch(error => {
+    throw new MissingPartError(String(error))
+  })
+  return readLibraryWorkbook(data, type)
+}
 
 const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'workbook'>) => {
   const input = classifySpreadsheetInput(data, options)
@@ -130,7 +137,7 @@ const makeParseErrorReply = (error: unknown, extra: Omit<ParseErrorPayload, 'mes
   { type: 'parseError', payload: { ...extra, message: error instanceof Error ? error.message : String(error) } },
 ]
 
-/** Opens a workbook; the context changes only when that went well. */
+/** Opens a workbook; the context changes only when that went well. Rejects where the parser itself is incomplete. */
 export const parseSpreadsheetWorkbook = async (
   context: SpreadsheetParserContext,
   file: WorkbookRequest['workbook'],
@@ -143,6 +150,7 @@ export const parseSpreadsheetWorkbook = async (
     Object.assign(context, { workbook, sheets: list, positions })
     return [{ type: 'sheets', payload: { sheets: list } }]
   } catch (error) {
+    if (error instanceof MissingPartError) throw error
     return makeParseErrorReply(error, { reason: failureOf(error) })
   }
 }

@@ -11,11 +11,15 @@ const maxRuns = 10_000
 /** Where the font of an old check box is missing, these have the character. */
 const symbolFonts = '"Segoe UI Symbol", "Apple Symbols", "Noto Sans Symbols 2", sans-serif'
 
+export const verticalAlignOf = (vertAlign: string | undefined): RichTextRun['verticalAlign'] =>
+  vertAlign === 'superscript' ? 'super' : vertAlign === 'subscript' ? 'sub' : undefined
+
 /** A part of a text as the view shows it in its font. */
 export const createRichTextRun = (text: string, font: FontRecord): RichTextRun => {
   const { name, sz = 0, vertAlign } = font
   const isBoxes = name?.trim().toLowerCase() === 'wingdings 2' && text.includes('£')
   const color = resolveCellColor(font.color)
+  const verticalAlign = verticalAlignOf(vertAlign)
   return {
     text: isBoxes ? text.replace(/£/g, '☐') : text,
     ...(name && { fontFamily: isBoxes ? symbolFonts : name }),
@@ -25,9 +29,7 @@ export const createRichTextRun = (text: string, font: FontRecord): RichTextRun =
     ...(font.italic && { italic: true }),
     ...(font.underline && { underline: true }),
     ...(font.strike && { strike: true }),
-    ...((vertAlign === 'superscript' || vertAlign === 'subscript') && {
-      verticalAlign: vertAlign === 'subscript' ? 'sub' : 'super',
-    }),
+    ...(verticalAlign && { verticalAlign }),
   }
 }
 

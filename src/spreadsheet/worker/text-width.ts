@@ -1,7 +1,8 @@
 import type { CellStyle } from './cell-style'
+import type { FontRecord } from './styles'
 
 const defaultFont = { name: 'Calibri', sz: 11 }
-const toPixels = (points: number) => (points * 96) / 72
+export const pointsToPixels = (points: number) => (points * 96) / 72
 
 /** Widths of characters as parts of the font's size, for where no text can be measured. */
 const characterRatio = (code: number, character: string) => {
@@ -13,14 +14,20 @@ const characterRatio = (code: number, character: string) => {
   return /[a-z]/.test(character) ? 0.5 : 0.52
 }
 
-const estimateTextWidth = (text: string, points: number) => {
+export const estimateTextWidth = (text: string, points: number) => {
   let ratio = 0
   for (let at = 0; at < text.length; at++) ratio += characterRatio(text.charCodeAt(at), text[at])
-  return ratio * toPixels(points)
+  return ratio * pointsToPixels(points)
 }
 
 /** Escaped so that no name can say more than a name. */
 export const quoteFamily = (name: string) => `"${name.replace(/["\\\x00-\x1f\x7f<>&]/g, '')}"`
+
+export const fontPoints = (font: FontRecord | undefined) => (font?.sz && font.sz > 0 ? font.sz : defaultFont.sz)
+
+/** A font as a canvas takes it. */
+export const fontToCss = (font: FontRecord | undefined) =>
+  `${font?.italic ? 'italic ' : ''}${font?.bold ? 'bold ' : ''}${fontPoints(font)}pt ${quoteFamily(font?.name ?? defaultFont.name)}`
 
 const createCanvasMeasurer = () => {
   if (typeof OffscreenCanvas === 'undefined') return undefined
@@ -41,8 +48,7 @@ const createCanvasMeasurer = () => {
 export const createTextMeasurer = () => {
   const measureLine = createCanvasMeasurer()
   return (text: string, { font, alignment }: CellStyle = {}, enough = 0) => {
-    const points = font?.sz && font.sz > 0 ? font.sz : defaultFont.sz
-    const css = `${font?.italic ? 'italic ' : ''}${font?.bold ? 'bold ' : ''}${points}pt ${quoteFamily(font?.name ?? defaultFont.name)}`
+    const [points, css] = [fontPoints(font), fontToCss(font)]
     const pieces = text.split(alignment?.wrapText ? /[\r\n\t \u00a0\-/]+/ : /\r\n|\r|\n/)
     let widest = 0
     for (const piece of pieces) {
@@ -53,6 +59,6 @@ export const createTextMeasurer = () => {
     const turn = alignment?.textRotation ?? 0
     if (!turn) return widest
     const angle = ((turn === 255 ? 90 : turn > 90 ? turn - 90 : turn) * Math.PI) / 180
-    return Math.abs(widest * Math.cos(angle)) + toPixels(points) * Math.abs(Math.sin(angle))
+    return Math.abs(widest * Math.cos(angle)) + pointsToPixels(points) * Math.abs(Math.sin(angle))
   }
 }

@@ -16,7 +16,9 @@ import { alignmentClassName, cellStyleToCss } from './cell-css'
 import type { CellStyle } from './cell-style'
 import { cellDisplayText } from './cell-text'
 import { autoFitColumns, columnWidthPx, sheetDefaults } from './column-widths'
+import { verticalAlignOf } from './rich-text'
 import type { AnchorMarker, CellRange, CellRecord, DrawingAnchor, Sheet, SheetRow } from './sheet'
+import type { FontRecord } from './styles'
 
 const emuPerPixel = 9525
 const fallbackSize = { width: 480, height: 288 }
@@ -55,9 +57,14 @@ const usualSides: Partial<Record<CellRecord['t'], string>> = {
 const sideOf = (style: CellStyle | undefined, type: CellRecord['t'] = 'z') =>
   (style?.alignment?.horizontal ?? 'general') === 'general' ? usualSides[type] : undefined
 
-const numberKindOf = ({ t, z }: Partial<CellRecord>): CellFormat['number'] => {
-  if (t !== 'n') return undefined
-  return !z || /^general$/i.test(String(z)) ? 'general' : 'formatted'
+const textFormats: readonly unknown[] = ['@', 49]
+
+/** A number in the format of texts stands like one. */
+const shownType = ({ t, z }: Partial<CellRecord>) => (t === 'n' && textFormats.includes(z) ? 's' : t)
+
+const numberKindOf = (cell: Partial<CellRecord>): CellFormat['number'] => {
+  if (shownType(cell) !== 'n') return undefined
+  return !cell.z || /^general$/i.test(String(cell.z)) ? 'general' : 'formatted'
 }
 
 const createFormat = (
@@ -79,11 +86,17 @@ const toSpan = ({ s, e }: CellRange, startRow: number): MergeSpan => ({
   colspan: e.c - s.c + 1,
 })
 
+/** A run without a font has that of its cell. Whether that raises letters is said nowhere else. */
+const raiseRuns = (runs: RichTextRun[], { vertAlign }: FontRecord = {}) => {
+  const verticalAlign = verticalAlignOf(vertAlign)
+  return verticalAlign ? runs.map(run => (Object.keys(run).length > 1 ? run : { ...run, verticalAlign })) : runs
+}
+
 /** Makes the formats of one sheet's cells. Cells that look the same share one record, which is then sent once. */
 const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
   const formatsByKind = new Map<string, Map<CellStyle | undefined, StyleFormat | undefined>>()
   const formatOf = (style: CellStyle | undefined, cell: Partial<CellRecord> = {}) => {
-    const [side, number] = [sideOf(style, cell.t), numberKindOf(cell)]
+    const [side, number] = [sideOf(style, shownType(cell)), numberKindOf(cell)]
     if (!style && !side) return undefined
     const kind = `${side} ${number}`
     const formats = formatsByKind.get(kind) ?? new Map<CellStyle | undefined, StyleFormat | undefined>()
@@ -92,9 +105,10 @@ const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
     return formats.get(style)
   }
   return (row: number, column: number, cell: CellRecord | undefined, around: CellStyle | undefined) => {
-    const { format, showsEmpty } = formatOf(resolveStyle(row, column, cell ? cell.s : around), cell) ?? {}
+    const style = resolveStyle(row, column, cell ? cell.s : around)
+    const { format, showsEmpty } = formatOf(style, cell) ?? {}
     const richText = cell?.richText ?? (cell?.r ? readRichText(cell) : undefined)
-    if (richText) return { ...format, style: format?.style ?? {}, richText }
+    if (richText) return { ...format, style: format?.style ?? {}, richText: raiseRuns(richText, style?.font) }
     return showsEmpty || cellDisplayText(cell) ? format : undefined
   }
 }

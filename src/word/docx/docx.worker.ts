@@ -9,12 +9,20 @@ declare const paxelPresetShapes: Pick<typeof import('../../codecs/drawing/preset
 declare const paxelPictures: Pick<Kits, 'toShownPicture'>
 declare const paxelWordMl: Pick<Kits, 'convertWordMlToDocx'>
 
-/** Runs a script that stands beside this one, at the first call. */
+/** Runs a script that stands beside this one, at the first call. Throws whenever it can't be had. */
 const loadOnce = <T>(script: string, read: () => T) => {
   let kit: T | undefined
+  let missing: Error | undefined
   return () => {
+    if (missing) throw missing
     if (!kit) {
-      importScripts(script)
+      try {
+        importScripts(script)
+      } catch (error) {
+        console.warn(`[paxel] ${script} is missing beside the Word worker.`, error)
+        missing = Object.assign(new Error(`${script} can’t be loaded.`), { reason: 'missingScript' })
+        throw missing
+      }
       kit = read()
     }
     return kit
@@ -29,9 +37,8 @@ const kits: Kits = {
   presetShapes() {
     try {
       return loadShapes()
-    } catch (error) {
-      console.warn('[paxel] The table of shapes is missing; they are drawn as rectangles.', error)
-      return {}
+    } catch {
+      return {} // Shapes are drawn as rectangles then.
     }
   },
   toShownPicture: bytes => loadPictures().toShownPicture(bytes),

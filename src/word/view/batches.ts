@@ -71,10 +71,12 @@ const readInWorker = <Batch>({ request, source, signal, take }: Reading<Batch>) 
       limit.end()
       taken.then(() => finish(() => resolve(true)), fail)
     })
-    // What came before the damage is shown first.
-    bridge.onWorkerEvent<{ message: string; reason?: string }>('failed', ({ message, ...why }) =>
-      taken.then(() => fail(Object.assign(new Error(message), why)), fail),
-    )
+    bridge.onWorkerEvent<{ message: string; reason?: string }>('failed', ({ message, ...why }) => {
+      // Without one of its scripts the worker can't begin; the page can.
+      if (why.reason === 'missingScript') finish(() => resolve(false))
+      // What came before the damage is shown first.
+      else taken.then(() => fail(Object.assign(new Error(message), why)), fail)
+    })
     bridge.onWorkerError(() => {
       if (hasStarted) fail(new Error('The document can’t be read.'))
       else finish(() => resolve(false))

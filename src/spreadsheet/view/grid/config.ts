@@ -81,6 +81,8 @@ export interface GridConfig {
   ENABLE_RESIZE_ROW: boolean
   RESIZE_ROW_MIN_HEIGHT: number
   RESIZE_LINE_COLOR: string
+  /** Where the contents end; blank rows and columns may follow. */
+  LAST_CELL: { row: number; column: number }
   /** The merged block that holds a cell. */
   SPAN_METHOD(cell: GridCell): GridSpan | undefined
   /** Background and lines of a cell; for a merged block, of all of it. */

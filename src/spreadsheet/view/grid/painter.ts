@@ -34,7 +34,8 @@ const drawLine = (
   to: number,
 ) => {
   const width = pixels.thickness(exactWidth)
-  const start = (isVertical ? pixels.x : pixels.y)(edge - before(width))
+  // Before the first row and column there is nothing to be seen.
+  const start = (isVertical ? pixels.x : pixels.y)(Math.max(0, edge - before(width)))
   context.fillStyle = color
   const bar = (offset: number, thickness: number, begin: number, end: number) =>
     isVertical

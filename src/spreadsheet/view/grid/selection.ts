@@ -124,7 +124,7 @@ export const createSelection = (settings: SelectionSettings) => {
       case 'Home':
         return { row: isFar ? 0 : from.row, column: 0 }
       case 'End':
-        return { row: isFar ? size.rows - 1 : from.row, column: size.columns - 1 }
+        return isFar ? getConfig().LAST_CELL : { ...from, column: getConfig().LAST_CELL.column }
     }
     return undefined
   }

@@ -173,8 +173,10 @@ export const createStrips = (viewport: HTMLElement) => {
       const firstColumn = Math.max(0, (Math.floor(frame.firstColumn / stripLength) - 1) * stripLength)
       const seenStrips = new Set<number>()
       const seenSpans = new Set<GridSpan>()
+      const seenBlocks = new Set<GridSpan>()
       const added = page.createDocumentFragment()
       const drawn: DrawnCell[] = []
+      const drawnBlocks: DrawnCell[] = []
       let isComplete = true
       /** The part that is to be seen now: as it was, built, or nothing while there is no time for it. */
       const bring = <Key, Part extends { element?: HTMLElement; isStale?: boolean }>(
@@ -195,6 +197,19 @@ export const createStrips = (viewport: HTMLElement) => {
         if (part.element) added.appendChild(part.element)
         return part
       }
+      const bringBlock = (span: GridSpan) => {
+        if (seenSpans.has(span)) return
+        seenSpans.add(span)
+        const block = bring(
+          blocks,
+          span,
+          () => buildBlock(frame, span),
+          ({ drawn: { box } }) => isSameBox(box, boxOf(frame, span)),
+        )
+        if (!block) return
+        seenBlocks.add(span)
+        drawnBlocks.push(block.drawn)
+      }
       for (let row = firstRow; row < endRow; row++) {
         if (!rows.size(row)) continue
         for (let column = firstColumn; column <= frame.lastColumn; column += stripLength) {
@@ -208,26 +223,15 @@ export const createStrips = (viewport: HTMLElement) => {
           if (!strip) continue
           seenStrips.add(key)
           for (const cell of strip.drawn) drawn.push(cell)
-          for (const span of strip.spans) seenSpans.add(span)
+          // Headings are often merged: they come with their rows.
+          strip.spans.forEach(bringBlock)
         }
-      }
-      const seenBlocks = new Set<GridSpan>()
-      for (const span of seenSpans) {
-        const block = bring(
-          blocks,
-          span,
-          () => buildBlock(frame, span),
-          ({ drawn: { box } }) => isSameBox(box, boxOf(frame, span)),
-        )
-        if (!block) continue
-        seenBlocks.add(span)
-        drawn.push(block.drawn)
       }
       keepOnly(strips, seenStrips)
       keepOnly(blocks, seenBlocks)
       layer.appendChild(added)
       layer.style.transform = `translate(${origin.x - x}px, ${origin.y - y}px)`
-      return { drawn, isComplete }
+      return { drawn: drawn.concat(drawnBlocks), isComplete }
     },
   }
 }

@@ -15,6 +15,8 @@ export interface CellContext {
   /** A number format's code, or its id for a built-in one. */
   formatOf(id: number): string | number
   date1904: boolean
+  /** In pixels, of the workbook's font: widths of columns count in it. */
+  digitWidth: number
 }
 
 const errorTexts: Record<number, string> = {

@@ -1,6 +1,7 @@
 // A sheet of an old workbook. One walk over its records finds everything; the cells of a large one are read when they are
 // asked for.
 import type { BinaryReader } from '../../../codecs/binary/binary'
+import { columnWidthPx } from '../column-widths'
 import { repairMerges } from '../merges'
 import {
   type CellRange,
@@ -73,7 +74,7 @@ const readMerges = (stream: BinaryReader, start: number, end: number) => {
 const [rowHasStyle, rowIsHidden] = [0x80, 0x20]
 
 /** Finds everything that the records of a sheet say, from the one that begins it. */
-const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContext) => {
+const walkSheet = (stream: BinaryReader, offset: number, { styleOf, digitWidth }: CellContext) => {
   const found = {
     drawing: createDrawingCollector(),
     range: undefined as CellRange | undefined,
@@ -92,7 +93,7 @@ const walkSheet = (stream: BinaryReader, offset: number, { styleOf }: CellContex
   }
   const addColumns = (at: number) => {
     const column: ColumnRecord = {
-      width: stream.u16(at + 4) / 256,
+      wpx: columnWidthPx({ width: stream.u16(at + 4) / 256 }, digitWidth),
       hidden: (stream.u16(at + 8) & 1) === 1,
       s: styleOf(stream.u16(at + 6)),
     }

@@ -3,6 +3,7 @@ import { BinaryReader } from '../../../codecs/binary/binary'
 import { openZip } from '../../../codecs/packages/zip'
 import type { CellStyle } from '../cell-style'
 import { readThemeColors } from '../colors'
+import { maximumDigitWidth } from '../column-widths'
 import { SpreadsheetError } from '../input'
 import { maxSheets, type Sheet } from '../sheet'
 import type { SheetEntry, Workbook } from '../workbook'
@@ -152,6 +153,7 @@ export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
     },
     formatOf: id => formats.get(id) ?? id,
     date1904,
+    digitWidth: maximumDigitWidth(legacyFontStyle(tables, tables.xfs[0]?.ifnt ?? 0)),
   }
   const pictureAt = createPictureStore(joinBytes(drawings))
   // Each sheet has records of its own, up to the next one, whatever the list and the records say.

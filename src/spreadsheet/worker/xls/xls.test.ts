@@ -142,6 +142,13 @@ test('cells, rows and columns look as their formats say', async () => {
   expect(warn).toHaveBeenCalledOnce()
 })
 
+test('columns count in the digits of the workbook’s font', async () => {
+  const sheet = { records: [record('ColInfo', u16(0, 0, 20 * 256, 0, 0)), number(0, 0, 0, 1)] }
+  const widthIn = async (name: string) =>
+    (await readPage(createXlsFile([sheet], font({ name, size: 12 }), cellFormat()))).structure!.colWidths
+  expect(await Promise.all(['Arial', '宋体'].map(widthIn))).toEqual([[140], [160]])
+})
+
 test('an encrypted workbook says so', async () => {
   const { reply } = await open(createXlsFile([{ records: [] }], record('FilePass', new Uint8Array(54))))
   expect(reply).toMatchObject({ type: 'parseError', payload: { reason: 'encrypted' } })
