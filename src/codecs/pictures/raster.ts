@@ -73,7 +73,7 @@ const crcTable = Uint32Array.from({ length: 256 }, (_, entry) => {
   return entry
 })
 
-const crc32 = (bytes: Uint8Array) => {
+export const crc32 = (bytes: Uint8Array) => {
   let register = -1
   for (let index = 0; index < bytes.length; index++) {
     register = crcTable[(register ^ bytes[index]) & 255] ^ (register >>> 8)

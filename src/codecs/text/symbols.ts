@@ -66,8 +66,11 @@ const symbol = (font: string, code: number) => {
   return exact && (commonForms[exact] ?? exact)
 }
 
-/** What equations take from a font of their own: an accent, and dots in a row. */
-const equationExtras: Readonly<Record<string, string>> = { $: 'ˆ', K: '…', L: '⋯', M: '⋮', O: '⋱' }
+/** What equations take from a font of their own: accents, dots in a row, and signs that the symbol font lacks. */
+const equationExtras: Readonly<Record<string, string>> = {
+  ...{ $: 'ˆ', '%': '˜', '&': '˙', K: '…', L: '⋯', M: '⋮', N: '⋰', O: '⋱' },
+  ...{ C: '∐', I: '∩', Q: '∵', U: '∪', a: '↦', h: 'ℏ', l: 'ℓ', m: '∓', o: '∘' },
+}
 
 /** A character of a symbol font as one that any font may have; undefined when the font holds letters. */
 export const symbolCharacter = (font: string | undefined, code: number) => {
@@ -80,11 +83,25 @@ export const symbolCharacter = (font: string | undefined, code: number) => {
   return isDingbats ? dingbat(own) : symbol(name, own)
 }
 
+/**
+ * What a letter of an equation's font of brackets stands for, and how large another font has to draw it in proportion.
+ * Each bracket has five letters, from the smallest on; taller ones are built from pieces.
+ */
+export const drawnBracket = (font: string, letter: string) => {
+  if (!/^fences$/i.test(font)) return undefined
+  if (letter === 'z') return { text: '∫', scale: 0.5 }
+  const size = 'abcdefghijklmnopqrst'.indexOf(letter)
+  if (size >= 0) return { text: '(){}'[Math.floor(size / 5)], scale: 0.62 + 0.07 * (size % 5) }
+  const piece = 'FGHIJKLMNOPQRSTUVW|'.indexOf(letter)
+  return piece >= 0 ? { text: '⎛⎜⎝⎞⎟⎠⎡⎢⎣⎤⎥⎦⎧⎨⎩⎫⎬⎭⎪'[piece], scale: 0.48 } : undefined
+}
+
 /** The same for a font of a drawing, which may be one that came with an equation editor. */
 export const drawnSymbol = (font: string, character: string) =>
   /^mt extra$/i.test(font)
     ? equationExtras[character]
-    : symbolCharacter(font.replace(/^(?:mt|euclid) (?=symbol$)/i, ''), character.charCodeAt(0))
+    : (drawnBracket(font, character)?.text ??
+      symbolCharacter(font.replace(/^(?:mt|euclid) (?=symbol$)/i, ''), character.charCodeAt(0)))
 
 /** Text with the characters of its symbol font replaced; undefined when the font is none or lacks one of them. */
 export const symbolText = (font: string | undefined, text: string) => {

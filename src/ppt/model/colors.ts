@@ -22,6 +22,9 @@ export const colorOf = (value: number, colors: readonly number[], fallback = '#0
   return { color: kind & SYSTEM_COLOR ? (systemColors.get(index) ?? fallback) : colorRefToCss(value) }
 }
 
+/** Red, green and blue of "#rrggbb". */
+export const channelsOf = (color: string) => [1, 3, 5].map(at => Number.parseInt(color.slice(at, at + 2), 16))
+
 export const propertyColor = (
   values: PropertyValues,
   id: number,
@@ -40,9 +43,8 @@ export const backColor = (values: PropertyValues, colors: readonly number[], for
   const [index, change, amount, kind] = [0, 8, 16, 24].map(shift => (value >>> shift) & 255)
   const isShade = kind & SYSTEM_COLOR && !(kind & SCHEME_COLOR) && index === FILL_COLOR
   if (!isShade || (change !== DARKER && change !== LIGHTER)) return colorOf(value, colors, '#ffffff')
-  const [red, green, blue] = [1, 3, 5].map(at => {
-    const channel = Number.parseInt(fore.slice(at, at + 2), 16)
-    return Math.round(change === DARKER ? (channel * amount) / 255 : 255 - ((255 - channel) * amount) / 255)
-  })
+  const [red, green, blue] = channelsOf(fore).map(channel =>
+    Math.round(change === DARKER ? (channel * amount) / 255 : 255 - ((255 - channel) * amount) / 255),
+  )
   return { color: colorRefToCss(red | (green << 8) | (blue << 16)) }
 }

@@ -42,6 +42,7 @@ export const RT = Object.freeze({
   OEPlaceholderAtom: 0x0bc3,
   HeadersFooters: 0x0fd9,
   HeadersFootersAtom: 0x0fda,
+  RecolorInfoAtom: 0x0fe7,
   SlideListWithText: 0x0ff0,
   UserEditAtom: 0x0ff5,
   CurrentUserAtom: 0x0ff6,

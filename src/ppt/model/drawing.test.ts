@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { wmf, wmfRecord } from '../../codecs/pictures/metafiles/test-metafiles'
 import {
   atom,
   container,
@@ -191,6 +192,36 @@ test('a picture in a property is decoded once for all shapes that inherit it', (
   const broken = readOne({ 384: 3, 390: u8(1, 2, 3), 385: 0x0000ff })
   expect(broken).toMatchObject({ fill: { color: '#ff0000' }, codes: ['INLINE_BLIP_INVALID', 'FILL_IMAGE_MISSING'] })
   expect(readOne({ 260: 3 })).toMatchObject({ kind: 'unsupported', codes: ['SHAPE_IMAGE_MISSING'] })
+})
+
+test('shapes that clear a colour of a picture show it without that colour', () => {
+  const pixel = atob('iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAAD0lEQVQI12P4z8DAwPAfAAcAAf921adgAAAAAElFTkSuQmCC')
+  const png = Uint8Array.from(pixel, character => character.charCodeAt(0))
+  const stored = atom(0xf01e, [new Uint8Array(17), png], { instance: 0x6e0 })
+  const master = { children: drawing(shape({ id: 9, box, properties: { 260: stored } })) }
+  const follower = (color: number) => shape({ properties: { 263: color, 769: 9 } })
+  const { shapes, assets } = read([0x0000ff, 0x0000ff, 0xffffffff].map(follower), { masters: [master] })
+  const [first, second, whole] = shapes.map(({ image }) => assets.find(({ id }) => id === image?.assetId))
+  expect(first!.bytes.length).toBeGreaterThan(png.length)
+  expect(second).toBe(first)
+  expect(whole!.bytes).toEqual(png)
+})
+
+test('a drawing takes the colours of its slide where its shape says so', () => {
+  const line = wmf([wmfRecord(0x0213, 9, 9), wmfRecord(0)])
+  const header = [u32(line.length, 0, 0, 0, 0, 9525, 9525, line.length), u8(0xfe, 0xfe)]
+  const stored = atom(0xf01b, [new Uint8Array(16), ...header, line], { instance: 0x216 })
+  const master = { children: drawing(shape({ id: 9, box, properties: { 260: stored } })) }
+  const black = new Uint8Array(34)
+  const follower = (isOn: number) => {
+    const change = atom(RT.RecolorInfoAtom, [u16(isOn, 1, 0, 0, 0, 0), u16(1, 0, 0, 0), u8(4, 0), black])
+    return shape({ properties: { 769: 9 }, children: container(RT.OfficeArtClientData, change) })
+  }
+  const { shapes, assets } = read([follower(1), follower(0)], { masters: [master] })
+  const shown = shapes.map(({ image }) =>
+    new TextDecoder().decode(assets.find(({ id }) => id === image?.assetId)?.bytes),
+  )
+  expect(shown.map(svg => /stroke="(.*?)"/.exec(svg)?.[1])).toEqual(['#444444', '#000000'])
 })
 
 test('shadows are read as far as they can be drawn', () => {

@@ -221,7 +221,7 @@ const readShape = (record: PptRecord, context: DrawingContext): PptShape | undef
 /** Gives a shape the outline that it brings along, or the one that its adjustments make of its preset. */
 const addOutline = (shape: PptShape, properties: OfficeArtProperties, diagnostics: Diagnostic[]) => {
   const { id: shapeId, bounds, preset, source } = shape
-  const custom = customGeometry(properties, diagnostics, shapeId, source.offset, bounds)
+  const custom = customGeometry(properties, diagnostics, shapeId, source.offset, bounds, preset)
   if (custom) {
     const { path, pathParts, pathBounds, noFill, noLine } = custom
     Object.assign(shape, { path, pathParts, pathBounds })

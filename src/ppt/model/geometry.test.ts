@@ -24,15 +24,16 @@ interface Outline {
   segments?: Uint8Array[]
   guides?: Uint8Array
   values?: Record<number, number>
+  preset?: number
 }
 
-const read = ({ vertices, segments, guides, values = {} }: Outline) => {
+const read = ({ vertices, segments, guides, values = {}, preset }: Outline) => {
   const diagnostics: Diagnostic[] = []
   const complex = new Map([[325, vertices]])
   if (segments) complex.set(326, segments.length ? propertyArray(...segments) : u8(0, 0, 0, 0, 2, 0))
   if (guides) complex.set(342, guides)
   const numbers = new Map(Object.entries(values).map(([id, value]) => [Number(id), value]))
-  const geometry = customGeometry({ values: numbers, complex }, diagnostics, 1, 0, { width: 200, height: 100 })
+  const geometry = customGeometry({ values: numbers, complex }, diagnostics, 1, 0, { width: 200, height: 100 }, preset)
   return { ...geometry, codes: diagnostics.map(({ code }) => code) }
 }
 
@@ -48,6 +49,17 @@ test('points alone are joined in the way that the shape names', () => {
   expect(read({ vertices: curve, values: { 324: 2 } }).path).toBe('M0 0 C1 2 3 4 5 6')
   expect(read({ vertices: triangle, values: { 324: 2 } }).codes).toEqual(['GEOMETRY_INCOMPLETE'])
   expect(read({ vertices: triangle, values: { 324: 4 } }).codes).toEqual(['GEOMETRY_SEGMENTS', 'GEOMETRY_INCOMPLETE'])
+})
+
+test('an arc is a line over the sector that it fills', () => {
+  const ends = [0, 0, 100, 100, 50, 0, 100, 50]
+  const arc = 'M50 0 A50 50 0 0 1 100 50'
+  const { path, pathParts } = read({ vertices: points(...ends, ...ends, 50, 50), preset: 19 })
+  expect(path).toBe(`${arc} L50 50 Z ${arc}`)
+  expect(pathParts?.map(({ noFill, noLine }) => [noFill, noLine])).toEqual([
+    [false, true],
+    [true, false],
+  ])
 })
 
 test('segments make parts, some without fill or line', () => {

@@ -21,6 +21,10 @@ const VERTICES = 325
 const SEGMENTS = 326
 const GUIDES = 342
 
+/** The shape type of arcs, which bring their points along but not what joins them. */
+const ARC = 19
+const arcPointCount = 9
+
 /** The points of the outline; undefined when one needs a formula that has no result. */
 const readPoints = (vertices: OfficeArrayView, guides: readonly number[] | undefined) => {
   const view = viewOf(vertices.data)
@@ -46,6 +50,7 @@ export const customGeometry = (
   shapeId: number,
   offset: number,
   bounds?: PptSize,
+  preset?: number,
 ): CustomGeometry | undefined => {
   const warn = (code: string, message: string, details?: Record<string, unknown>) => {
     diagnostics.push({ code, severity: 'warning', message, offset, shapeId, ...(details && { details }) })
@@ -75,8 +80,13 @@ export const customGeometry = (
     warn('GEOMETRY_SEGMENTS', 'Invalid OfficeArt segment array; custom path is not guessed from vertices alone')
     return undefined
   }
-  const path = createPath(points, isFlat.x || isFlat.y)
-  const isWhole = segments ? drawSegments(path, segments, warn) : drawKind(path, values.get(324) ?? 1, warn)
+  const isArc = preset === ARC && !segments && points.length === arcPointCount
+  const path = createPath(isArc ? sectorFirst(points) : points, isFlat.x || isFlat.y)
+  const isWhole = segments
+    ? drawSegments(path, segments, warn)
+    : isArc
+      ? drawArc(path)
+      : drawKind(path, values.get(324) ?? 1, warn)
   const parts = path.finish()
   // Some writers store arcs as lines, which leave points over.
   if (!isWhole || !path.isValid() || path.left()) {
@@ -104,6 +114,21 @@ export const customGeometry = (
 
 type Path = ReturnType<typeof createPath>
 type Warn = (code: string, message: string) => void
+
+/** An arc has four points for its line, then five for the sector that its fill covers, which lies beneath. */
+const sectorFirst = (points: readonly Point[]) => [...points.slice(4), ...points.slice(0, 4)]
+
+const drawArc = (path: Path) => {
+  const arc = () => path.arcs(4, { isClockwise: true, isConnected: false })
+  arc()
+  path.line()
+  path.close()
+  path.hide('noLine')
+  path.finish()
+  arc()
+  path.hide('noFill')
+  return true
+}
 
 /** Joins the points in the one way that a shape names for all of them. */
 const drawKind = (path: Path, kind: number, warn: Warn) => {

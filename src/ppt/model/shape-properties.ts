@@ -12,8 +12,10 @@ import {
   readProperties,
 } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
-import { backColor, colorOf, propertyColor } from './colors'
+import { clearPngColor } from '../../codecs/pictures/png-transparency'
+import { backColor, channelsOf, colorOf, propertyColor } from './colors'
 import type { DrawingContext } from './drawing-context'
+import { recolored } from './recoloring'
 import type { PptArrow, PptFill, PptGradientStop, PptLine, PptPicture } from './types'
 
 // --- Numbers ---
@@ -98,6 +100,21 @@ const pictureOf = (
   return block ? inlinePicture(block, context, record, property) : context.pictureIds.get(values.get(property) ?? 0)
 }
 
+const NO_COLOR = 0xffffffff
+
+/** The asset of a picture without the colour that its shape makes transparent, as clip art often has one. */
+const withoutColor = (assetId: string, value: number | undefined, { assets, colors }: DrawingContext) => {
+  if (value === undefined || value === NO_COLOR) return assetId
+  const { color } = colorOf(value, colors)
+  const id = `${assetId}-without-${color.slice(1)}`
+  if (assets.has(id)) return id
+  const asset = assets.list.find(each => each.id === assetId)
+  const bytes = asset?.mimeType === 'image/png' ? clearPngColor(asset.bytes, channelsOf(color)) : undefined
+  if (!asset || !bytes || bytes.length > assets.remaining()) return assetId
+  assets.add([{ ...asset, id, bytes }])
+  return id
+}
+
 /** The picture that a shape shows: undefined without one, null when it is missing. */
 export const readPicture = (
   properties: OfficeArtProperties,
@@ -110,7 +127,7 @@ export const readPicture = (
   if (assetId === undefined) return null
   const [top, bottom, left, right] = [256, 257, 258, 259].map(id => fixed(values.get(id) ?? 0))
   return {
-    assetId,
+    assetId: recolored(withoutColor(assetId, values.get(263), context), record, context),
     crop: { top, bottom, left, right },
     brightness: clamp(((values.get(265) ?? 0) | 0) / 32768, -1, 1),
     contrast: Math.max(0, fixed(values.get(264) ?? 65536)),

@@ -55,6 +55,19 @@ test('reads each text of a list by itself, bytes as characters of the same numbe
   expect(faults).toEqual(['TEXT_TRUNCATED@66', 'TEXT_ODD_UTF16@116'])
 })
 
+test('keeps its place where a writer counted paragraphs beyond the bits that they have', () => {
+  const characters = formatting(
+    [[3, 0, [0]]],
+    [
+      [1, [0x24000, 0x4000, 18]],
+      [2, [0x20000, 12]],
+    ],
+  )
+  const { frame, faults } = readText(text('ab', 4, characters))
+  expect(frame.paragraphs[0].runs.map(run => run.style.fontSize)).toEqual([24, 16])
+  expect(faults).toEqual([])
+})
+
 test('gives characters their formatting, their language and their link, each over its own stretch', () => {
   const { frame, faults } = readText(
     text(

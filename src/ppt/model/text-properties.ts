@@ -27,8 +27,11 @@ const characterFlags = [
   ['emboss', 9],
 ] as const
 
-/** Any of these announces the flags, though not all are kept. */
-const characterFlagsMask = 0x3eb7
+/**
+ * Any of these announces the flags, though not all are kept. The last two stand for nothing, but some writers count a
+ * text's paragraphs into them, and then write flags.
+ */
+const characterFlagsMask = 0xfeb7
 
 /** The newer fonts and the extensions, whose place in the order isn't known. */
 const characterExtensions = 0x7100000
@@ -206,7 +209,7 @@ const rivals = Object.values(spacingFields).flatMap(([first, second]) => [
 ])
 
 const mergeBullet = (base: PptBullet | undefined, own: PptBullet | undefined) => {
-  const merged = { ...base, ...own, text: own?.text || base?.text || '•' }
+  const merged = { ...base, ...own, text: own?.text || base?.text || '' }
   if (!own) return merged
   // A font that the list lacks must not show in the inherited one.
   if (own.fontId !== undefined && own.fontFamily === undefined) delete merged.fontFamily

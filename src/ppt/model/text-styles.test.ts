@@ -165,6 +165,13 @@ test('a bullet goes by the first run, and has only what it is told to show', () 
   expect(bullet(0)).toBeUndefined()
 })
 
+test('a deeper level that only changes the size of its bullet keeps the character', () => {
+  const bytes = masterStyle(1, [[0x81, 1, 42], [0]], [[0x40, 60], [0]])
+  const masterStyles = parseMasterTextStyles(recordsOf(bytes), textContext(bytes))
+  const { frame } = readText(text('x', 1, formatting([[2, 1, [0]]], [[2, [0]]])), { masterStyles })
+  expect(frame.paragraphs[0].style.bullet).toMatchObject({ text: '*', sizePercent: 0.6 })
+})
+
 test('of two forms of a property the nearer one holds', () => {
   const base = { lineHeightPoints: 20, spaceBefore: 3, wrapFlags: 3, bullet: { text: '*', colorIndex: 1, size: 4 } }
   const own = {

@@ -156,6 +156,7 @@ export const resolveParagraph = (style: PptParagraphStyle, context: PptTextConte
     delete resolved.bullet
     return resolved
   }
+  bullet.text ||= '•'
   if (bullet.useFont === false) {
     delete bullet.fontId
     delete bullet.fontFamily

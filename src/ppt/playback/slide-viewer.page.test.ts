@@ -130,11 +130,14 @@ test('links lead through the presentation and back', async () => {
     const link = document.createElement('a')
     link.href = href
     element.querySelector('.slidor-stage')!.append(link)
+    link.focus()
     link.click()
     return viewer.slideIndex
   }
   viewer.goTo(1)
   expect(['#slidor-slide=3', '#slidor-back', '#slidor-back'].map(follow)).toEqual([3, 1, 0])
+  // The keys go on where the link was.
+  expect(document.activeElement).toBe(element.firstElementChild)
   expect(follow('#slidor-back')).toBe(0)
   expect(location.hash).toBe('')
   expect(() => viewer.goTo(99)).toThrowError('Slide index 99 is outside the presentation')

@@ -66,7 +66,10 @@ export const createStage = (container: Element) => {
     },
     /** Shows the markup of a slide; answers its element. */
     showSlide(markup: string, label: string) {
+      const hadFocus = stage.matches(':focus-within')
       stage.innerHTML = markup
+      // The link that a reader has followed is gone; the keys shall work on.
+      if (hadFocus) root.focus({ preventScroll: true })
       root.setAttribute('aria-label', label)
       const slide = stage.firstElementChild as SVGElement
       // Where the stage has other proportions than the slide, what lies beside the slide would show.

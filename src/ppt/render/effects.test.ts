@@ -118,7 +118,9 @@ test.each([
   [160, 0.5, 1, 0.5, 1],
   [144, 0.5, 0, 0.5, 0],
   [146, 0, 0, 0, 0.5],
-  [145, 0, 0, 1, 0],
+  [145, 0, 1, 0, 0],
+  [145, 1, 1, 1, 0],
+  [142, 0.25, 1, 0.5, 1],
   [170, 0, 0, 0.25, 0],
 ])('envelope %i takes %d, %d to %d, %d', (preset, u, v, x, y) => {
   const point = warpPoint(preset, u, v, [5400])
@@ -207,6 +209,12 @@ test('a box with depth shows its right and lower sides, in the shade', () => {
     '#800000',
     '#808080',
   ])
+})
+
+test('the sides of a shape follow the outline that it is drawn with', () => {
+  const cornersOf = (preset: number) => buildExtrusionMesh(shape({ preset, extrusion }))!.faces.length
+  // A sun and a face.
+  expect([183, 96].map(cornersOf).every(corners => corners > 24)).toBe(true)
 })
 
 test.each([

@@ -51,6 +51,9 @@ test('a callout points where its author dragged it, and an ellipse keeps its tex
     'stroke="#000"',
   )
   expect(tip?.markup).toContain('L-108 216')
+  // The arrow of this box is as wide as the box itself.
+  const arrow = publishedOutline(79, 216, 216, { 327: 5400, 328: 0, 329: 3600, 330: 2700 }, '', '')
+  expect(arrow?.markup).toContain('L0 36L108 0L216 36')
   const { left, top } = textInsets(3, 200, 100, {})
   expect([left, top].map(Math.round)).toEqual([29, 15])
   expect(textInsets(1, 200, 100, {})).toEqual({ left: 0, top: 0, right: 0, bottom: 0 })

@@ -22,17 +22,21 @@ interface Ruler {
 export const hasBullet = ({ bullet, bulletEnabled }: PptParagraphStyle) =>
   bullet !== undefined && bulletEnabled !== false
 
-export const makeRuler = (style: PptParagraphStyle): Ruler => {
+export const makeRuler = (style: PptParagraphStyle, bulletEnd = 0): Ruler => {
   const left = finite(style.marginLeft)
   const step = paragraphDefaultTabSize(style)
-  const stops = (style.tabStops ?? [])
+  const ownStops = (style.tabStops ?? [])
     .map(stop => ({ ...stop, position: stop.position + (stop.origin === 'paragraph' ? left : 0) }))
     .filter(({ position }) => Number.isFinite(position))
-    .sort((a, b) => a.position - b.position)
+  // A first line that begins further left than the others has a stop where these begin.
+  const hangs = finite(style.indent) < 0
+  const stops = [...ownStops, ...(hangs ? [{ position: left, alignment: 'left' as const }] : [])].sort(
+    (a, b) => a.position - b.position,
+  )
   return {
     left,
-    // A bullet takes the place of the first line's indent.
-    firstLeft: hasBullet(style) ? left : left + finite(style.indent),
+    // A bullet takes the place of the first line's indent, and a wide one, such as a long number, more than that.
+    firstLeft: hasBullet(style) ? Math.max(left, bulletEnd) : left + finite(style.indent),
     nextTab(x) {
       let low = 0
       let high = stops.length

@@ -121,5 +121,8 @@ export const renderMedia = (shape: PptShape, context: SlideRenderContext) => {
     `src="${escapeXml(source)}" style="width:100%;max-height:100%;object-fit:contain"`,
   ]
   const box = 'width:100%;height:100%;display:flex;align-items:center;justify-content:center'
-  return `<foreignObject x="0" y="0" width="${n(bounds.width)}" height="${n(bounds.height)}"><div xmlns="http://www.w3.org/1999/xhtml" style="${box}"><${tag} ${attributes.filter(Boolean).join(' ')}>Embedded media</${tag}></div></foreignObject>`
+  // Controls need more room than the small icon that stands for a sound.
+  const [width, height] = kind === 'video' ? [0, 0] : [300, 54]
+  const size = `width="${n(Math.max(bounds.width, width))}" height="${n(Math.max(bounds.height, height))}"`
+  return `<foreignObject x="0" y="0" ${size}><div xmlns="http://www.w3.org/1999/xhtml" style="${box}"><${tag} ${attributes.filter(Boolean).join(' ')}>Embedded media</${tag}></div></foreignObject>`
 }

@@ -71,6 +71,19 @@ const barb: Convert = ([neck, side], { across, share }) => ({
   adj2: across(21_600 - neck),
 })
 
+/** A box with an arrow on one side: the box's edge, the head's side and base, and the side of the shaft. */
+const arrowCallout =
+  (length: 'across' | 'down', width: 'across' | 'down', pointsOn = false): Convert =>
+  ([edge, side, base, shaft], scale) => {
+    const fromTip = (value: number) => (pointsOn ? 21_600 - value : value)
+    return {
+      adj1: scale[width](21_600 - 2 * shaft),
+      adj2: scale[width](10_800 - side),
+      adj3: scale[length](fromTip(base)),
+      adj4: scale.share(21_600 - fromTip(edge)),
+    }
+  }
+
 /** By shape: the values that it has unless it says otherwise, and what they become. */
 const conversions: Readonly<Record<number, readonly [defaults: number[], convert: Convert]>> = {
   2: [[3600], corner],
@@ -88,6 +101,10 @@ const conversions: Readonly<Record<number, readonly [defaults: number[], convert
     ([neck, side], { down, share }) => ({ adj1: share(21_600 - 2 * side), adj2: down(21_600 - neck) }),
   ],
   68: [[5400, 5400], ([neck, side], { down, share }) => ({ adj1: share(21_600 - 2 * side), adj2: down(neck) })],
+  77: [[7200, 5400, 3600, 8100], arrowCallout('across', 'down')],
+  78: [[14_400, 5400, 18_000, 8100], arrowCallout('across', 'down', true)],
+  79: [[7200, 5400, 3600, 8100], arrowCallout('down', 'across')],
+  80: [[14_400, 5400, 18_000, 8100], arrowCallout('down', 'across', true)],
   84: [[2700], corner],
   85: [[1800], bracket],
   86: [[1800], bracket],
@@ -122,6 +139,10 @@ const find = (preset: number, width: number, height: number, properties: Propert
     : undefined
 }
 
+/** What a shape is drawn by, if not as a plain polygon or curve. */
+const findDrawn = (preset: number, width: number, height: number, properties: Properties) =>
+  plainShapes.has(preset) ? undefined : find(preset, width, height, properties)
+
 export interface PublishedOutline {
   /** SVG elements with these paints. */
   markup: string
@@ -138,7 +159,7 @@ export const publishedOutline = (
   fill: string,
   stroke: string,
 ): PublishedOutline | undefined => {
-  const geometry = plainShapes.has(preset) ? undefined : find(preset, width, height, properties)
+  const geometry = findDrawn(preset, width, height, properties)
   if (!geometry) return undefined
   const markup = geometry.outlines.map(outline => {
     const d = `d="${escapeXml(outline.d)}"`
@@ -150,6 +171,12 @@ export const publishedOutline = (
   })
   return { markup: markup.join(''), isAdjusted: preset in conversions }
 }
+
+/** The path around such a shape, without what is drawn on it. */
+export const publishedPath = (preset: number, width: number, height: number, properties: Properties) =>
+  unfilled.has(preset)
+    ? undefined
+    : findDrawn(preset, width, height, properties)?.outlines.find(({ fill }) => fill !== 'none')?.d
 
 const noInsets = { left: 0, top: 0, right: 0, bottom: 0 }
 

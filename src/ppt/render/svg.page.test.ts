@@ -61,3 +61,16 @@ test('a slide becomes a picture whose pixels may be read', async () => {
     [0, 0, 255, 255],
   ])
 })
+
+test.each(['measured', 'browser'])('%s text shows where it reaches out of its frame', textLayout => {
+  const title = frame('first\rsecond\rthird', { verticalAlignment: 'bottom' })
+  const box = { x: 0, y: 60, width: 300, height: 20 }
+  const model = makeModel({ shapes: [{ ...colouredShape(1, '#ffffff', box), text: title }] })
+  const page = document.createElement('div')
+  page.style.cssText = 'position:fixed;left:0;top:0;width:960px'
+  page.innerHTML = renderSlide(model, 0, { textLayout }).html
+  document.body.append(page)
+  // Lines keep the same distance, whoever breaks them.
+  expect([12, 42, 68].map(y => document.elementFromPoint(10, y)?.textContent)).toEqual(['first', 'second', 'third'])
+  page.remove()
+})

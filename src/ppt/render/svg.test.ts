@@ -219,10 +219,12 @@ test('a picture shows the frame that its author drew around it', () => {
 test('films and sounds play from the file alone, or show their picture', () => {
   const media = { mediaId: 7, kind: 'audio' as const, assetId: 's', posterAssetId: 'a', loop: true }
   const assets = [png('a'), png('s', { mimeType: 'audio/wav' })]
-  const player = drawShapes([shape(1, { media })], {}, assets).all('audio')
-  expect(player).toEqual([
+  const { all } = drawShapes([shape(1, { media })], {}, assets)
+  expect(all('audio')).toEqual([
     expect.objectContaining({ 'data-ppt-media': '7', loop: 'loop', src: 'data:audio/wav;base64,AQID' }),
   ])
+  // Wide enough for the button that plays it.
+  expect(all('foreignObject')).toEqual([expect.objectContaining({ width: '300' })])
   const still = drawShapes([shape(1, { media })], { mediaControls: false }, assets)
   expect([still.all('audio').length, still.all('image').length]).toEqual([0, 1])
   expect(drawShapes([shape(1, { media: { ...media, assetId: 'x' } })]).codes).toEqual(['MEDIA_SOURCE_UNAVAILABLE'])

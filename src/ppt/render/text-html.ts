@@ -2,7 +2,7 @@
 
 import type { PptParagraph, PptParagraphStyle, PptTextFrame, PptTextRun } from '../model/types'
 import { hasBullet, paragraphDefaultTabSize } from './line-breaks'
-import { defaultFontSize, fontSizeOf } from './measure'
+import { defaultFontSize, fontSizeOf, singleLineHeight } from './measure'
 import { color, cssFont, escapeXml, finite, linkUrl, n } from './safe'
 import type { TextLayout } from './text-layout'
 import { type Colors, decorationOf, drawnBaseline, linkAttributes, textColor, textEffects } from './text-look'
@@ -64,7 +64,7 @@ const bulletHtml = ({ runs, style }: PptParagraph, fontSize: number, colors: Col
   const size = bullet.size ?? (bullet.sizePercent === undefined ? undefined : bullet.sizePercent * fontSize)
   const css = styleAttribute([
     'display:inline-block',
-    'text-indent:0',
+    'text-indent:0;text-align:start',
     `min-width:${n(Math.max(fontSize * 0.5, -finite(style.indent)))}px`,
     bullet.fontFamily !== undefined && `font-family:${cssFont(bullet.fontFamily)}`,
     fill !== undefined && `color:${color(fill)}`,
@@ -88,7 +88,7 @@ const paragraphHtml = (paragraph: PptParagraph, colors: Colors) => {
     !(flags & wrapFlag.eastAsianRules) && 'line-break:loose',
     (flags & wrapFlag.hangingPunctuation) !== 0 && 'hanging-punctuation:allow-end',
     style.direction && `direction:${style.direction === 'rtl' ? 'rtl' : 'ltr'}`,
-    style.marginLeft !== undefined && `margin-left:${n(style.marginLeft)}px`,
+    style.marginLeft !== undefined && `margin-inline-start:${n(style.marginLeft)}px`,
     style.indent !== undefined && `text-indent:${n(style.indent)}px`,
     `font-size:${n(fontSize)}px`,
     family !== undefined && `font-family:${cssFont(family)}`,
@@ -97,13 +97,17 @@ const paragraphHtml = (paragraph: PptParagraph, colors: Colors) => {
     style.defaultTabSize !== undefined && `tab-size:${n(paragraphDefaultTabSize(style))}px`,
     style.lineHeightPoints !== undefined
       ? `line-height:${n(Math.max(0.1, style.lineHeightPoints))}px`
-      : style.lineHeight !== undefined && `line-height:${n(Math.max(0.1, style.lineHeight))}`,
+      : style.lineHeight !== undefined && `line-height:${n(Math.max(0.1, style.lineHeight) * singleLineHeight)}`,
   ])
   const content = runs.map(run => runHtml(run, colors, style.fontAlignment)).join('') || '<br/>'
   return `<div ${css}>${bulletHtml(paragraph, fontSize, colors)}${content}</div>`
 }
 
 const justifications = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
+
+/** A frame whose text may reach out of it, as it does in the files of many authors. */
+const openFrame = (width: string, height: string, attributes: string, content: string) =>
+  `<foreignObject x="0" y="0" width="${width}" height="${height}" style="overflow:visible"${attributes}>${content}</foreignObject>`
 
 /** Text whose lines the web view breaks. */
 export const nativeHtml = (frame: PptTextFrame, width: number, height: number, colors: Colors) => {
@@ -122,12 +126,13 @@ export const nativeHtml = (frame: PptTextFrame, width: number, height: number, c
     `padding:${[top, right, bottom, left].map(margin => `${n(margin)}px`).join(' ')}`,
     `display:flex;flex-direction:column;justify-content:${justifications[frame.verticalAlignment] ?? 'flex-start'}`,
     'font-family:Arial,sans-serif;font-size:24px;font-weight:400;font-style:normal;line-height:1.15;color:#000',
-    `overflow:hidden;white-space:${frame.wrap ? 'pre-wrap;overflow-wrap:normal' : 'pre'}`,
+    `white-space:${frame.wrap ? 'pre-wrap;overflow-wrap:normal' : 'pre'}`,
     'word-break:normal;text-rendering:geometricPrecision',
     frame.direction && 'writing-mode:vertical-rl',
     frame.direction === 'vertical270' && 'transform:rotate(180deg)',
   ])
-  return `<foreignObject x="0" y="0" width="${n(width)}" height="${n(height)}"><div ${htmlNamespace} ${css}><div style="flex:none;min-width:0;width:100%">${paragraphs.join('')}</div></div></foreignObject>`
+  const content = `<div ${htmlNamespace} ${css}><div style="flex:none;min-width:0;width:100%">${paragraphs.join('')}</div></div>`
+  return openFrame(n(width), n(height), '', content)
 }
 
 /** Spans at measured places. */
@@ -147,9 +152,8 @@ export const measuredHtml = (layout: TextLayout, colors: Colors) => {
     })
     return `<div data-ppt-line="${paragraphIndex}" style="position:absolute;inset:0;pointer-events:none">${spans.join('')}</div>`
   })
-  const ends = layout.lines.flatMap(({ fragments }) => fragments.map(({ x, width }) => x + width))
-  const width = n(ends.reduce((most, end) => Math.max(most, end), layout.width))
-  const height = n(Math.max(layout.height, layout.requiredHeight))
-  const css = `position:relative;width:${width}px;height:${height}px;overflow:hidden;font-family:Arial,sans-serif;color:#000;white-space:pre`
-  return `<foreignObject x="0" y="0" width="${width}" height="${height}" data-ppt-layout="measured" data-ppt-font-scale="${n(layout.scale)}"><div ${htmlNamespace} style="${css}">${lines.join('')}</div></foreignObject>`
+  const [width, height] = [n(layout.width), n(layout.height)]
+  const css = `position:relative;width:${width}px;height:${height}px;font-family:Arial,sans-serif;color:#000;white-space:pre`
+  const attributes = ` data-ppt-layout="measured" data-ppt-font-scale="${n(layout.scale)}"`
+  return openFrame(width, height, attributes, `<div ${htmlNamespace} style="${css}">${lines.join('')}</div>`)
 }

@@ -36,6 +36,9 @@ test('text that stays inside its frame cuts wide words and takes tabs to the nex
   expect(linesInside('an extraordinary it', 50)).toEqual(['an', 'extra', 'ordin', 'ary', 'it'])
   expect(linesInside('one two\tsix', 90)).toEqual(['one two', 'six'])
   expect(linesInside('one two\t', 90)).toEqual(['one two', ''])
+  // Only the first line has room.
+  const hanging = frame('-1', { paragraph: { marginLeft: 40, indent: -40 } })
+  expect(layout(hanging, 30, { staysInside: true }).lines).toHaveLength(1)
 })
 
 test('tabs lead to their stops, by side and by decimal mark', () => {
@@ -50,6 +53,8 @@ test('tabs lead to their stops, by side and by decimal mark', () => {
   expect(placesOf(frame('\t1,5', stops('decimal', 1031)), 400)[0][0]).toBe(190)
   // After the last stop, and without one, the grid counts.
   expect(placesOf(frame('\ta\tb'), 400)).toEqual([[48, 96]])
+  // A first line that hangs out has a stop where the others begin, as in a list of terms.
+  expect(placesOf(frame('a\tb c', { paragraph: { marginLeft: 120, indent: -120 } }), 140)).toEqual([[0, 120], [120]])
 })
 
 test.each([
@@ -78,6 +83,9 @@ test('a bullet stands before its text, on an empty line too, and moves with it',
   expect(placesOf(frame('ab', { paragraph: { ...paragraph, alignment: 'right' } }), 90)).toEqual([[40, 70]])
   const large = { ...paragraph, bullet: { text: '•', sizePercent: 3 } }
   expect(layout(frame('ab', { paragraph: large }), 90).lines[0]).toMatchObject({ height: 20, baseline: 16 })
+  // A number that needs more room than the indent pushes the first line on.
+  const wide = { ...paragraph, bullet: { text: '1000.' } }
+  expect(placesOf(frame('ab cd', { paragraph: wide }), 90, { staysInside: true })).toEqual([[10, 60], [40]])
 })
 
 test('lines stand where spacing, anchor and raised letters put them', () => {

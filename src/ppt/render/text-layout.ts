@@ -28,7 +28,10 @@ export interface TextLayoutOptions {
   minScale?: number | undefined
   lineSpacingScale?: number | undefined
   autofit?: PptTextFrame['autofit'] | undefined
-  /** Keeps wrapped text inside its frame: words too wide for a line are cut, and tabs may lead to the next line. */
+  /**
+   * Keeps wrapped text inside its frame: words too wide for a line are cut, and tabs may lead to the next line. Keeps all
+   * text clear of its bullet too.
+   */
   staysInside?: boolean | undefined
 }
 
@@ -174,6 +177,18 @@ interface ParagraphLine {
   isApproximate: boolean
 }
 
+const placeBullet = (
+  style: PptParagraphStyle,
+  textStyle: PptCharacterStyle,
+  scale: number,
+  measurer: TextMeasurer,
+): LayoutFragment => {
+  const own = scaleStyle(bulletStyle(style, textStyle), scale)
+  const text = style.bullet?.text ?? ''
+  const x = finite(style.marginLeft) + finite(style.indent)
+  return { ...measure(measurer, text, own), text, style: own, x, baseline: 0, bullet: true }
+}
+
 /** A paragraph's lines, their fragments in place from left to right but not yet from top to bottom. */
 const layoutParagraph = (
   paragraph: PptParagraph,
@@ -186,15 +201,17 @@ const layoutParagraph = (
   const { runs, style } = paragraph
   const firstStyle = runs[0]?.style ?? {}
   const emptyStyle = scaleStyle(firstStyle, scale)
-  const ruler = makeRuler(style)
+  const bullet = hasBullet(style) ? placeBullet(style, firstStyle, scale, measurer) : undefined
+  const ruler = makeRuler(style, bullet && staysInside ? bullet.x + bullet.width : undefined)
+  const widest = innerWidth - Math.min(ruler.left, ruler.firstLeft)
   const tokens = tokenize(paragraph, scale, measurer)
   const lines = breakLines(
-    staysInside ? cutWideWords(tokens, innerWidth - ruler.left, measurer) : tokens,
+    wraps && staysInside ? cutWideWords(tokens, widest, measurer) : tokens,
     { metrics: measure(measurer, 'Mg', emptyStyle), style: emptyStyle },
     ruler,
     wraps ? innerWidth : Number.POSITIVE_INFINITY,
     Boolean(paragraphWrapFlags(style) & wrapFlag.hangingPunctuation),
-    staysInside,
+    wraps && staysInside,
   )
   return lines.map(({ tokens, empty, first, last }): ParagraphLine => {
     const start = first ? ruler.firstLeft : ruler.left
@@ -202,12 +219,7 @@ const layoutParagraph = (
     const end = fragments.reduce((most, { x, width, hanging }) => Math.max(most, hanging ? x : x + width), start)
     const { ascent, descent, advance, isExact } = lineMetrics(fragments, empty)
     // However large its bullet is, a line stays as high as its text.
-    if (first && hasBullet(style)) {
-      const own = scaleStyle(bulletStyle(style, firstStyle), scale)
-      const text = style.bullet?.text ?? ''
-      const x = ruler.left + finite(style.indent)
-      fragments.unshift({ ...measure(measurer, text, own), text, style: own, x, baseline: 0, bullet: true })
-    }
+    if (first && bullet) fragments.unshift(bullet)
     const isRelative = style.lineHeightPoints === undefined
     const height = isRelative
       ? advance * Math.max(0.1, finite(style.lineHeight, defaultLineHeight))
@@ -229,7 +241,7 @@ const layoutOnce = (frame: PptTextFrame, options: TextLayoutOptions, scale: numb
   let lineMetricsApproximate = false
   for (const [paragraphIndex, paragraph] of frame.paragraphs.entries()) {
     const { style } = paragraph
-    const staysInside = frame.wrap && Boolean(options.staysInside)
+    const staysInside = Boolean(options.staysInside)
     const own = layoutParagraph(paragraph, innerWidth, frame.wrap, scale, options.measurer, staysInside)
     y += spacing(style.spaceBefore, style.spaceBeforePercent, scale, own[0].height * lineScale)
     for (const { fragments, width, end, ascent, descent, last, ...line } of own) {

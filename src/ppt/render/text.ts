@@ -2,7 +2,7 @@
 // nothing can measure.
 
 import type { Diagnostic, PptParagraph, PptTextFrame } from '../model/types'
-import { createCanvasTextMeasurer, type TextMeasurer } from './measure'
+import { createLineMeasurer, type TextMeasurer } from './measure'
 import { isBidirectional } from './reading-order'
 import { finite } from './safe'
 import { measuredHtml, nativeHtml } from './text-html'
@@ -179,7 +179,7 @@ export const renderText = (
   const wantsSvg = options.textOutput === 'svg'
   if (!wantsSvg && options.textLayout !== 'measured') return flowingText(frame, width, height, colors, options)
   const isPlain = isPlainText(frame)
-  const measurer = wantsSvg || isPlain ? (options.textMeasurer ?? createCanvasTextMeasurer()) : undefined
+  const measurer = wantsSvg || isPlain ? (options.textMeasurer ?? createLineMeasurer()) : undefined
   if (!measurer) {
     report(options, {
       TEXT_SVG_MEASUREMENT_UNAVAILABLE: isPlain && wantsSvg,

@@ -5,6 +5,7 @@ import type { PptExtrusion, PptShape } from '../model/types'
 import { type EffectContext, warnOfEffect } from './context'
 import { flattenPath, type PathPoint } from './flat-path'
 import { mapPathToBounds, presetGeometry } from './geometry'
+import { publishedPath } from './published-shapes'
 import { color, finite, hexColor, n, rgb, transformNumber, unit } from './safe'
 
 interface SpacePoint {
@@ -111,6 +112,8 @@ export const projectExtrusionPoint = (point: SpacePoint, extrusion: PptExtrusion
 const shapePath = ({ path, pathBounds, bounds, preset, source }: PptShape) => {
   const { width, height } = bounds
   if (path) return mapPathToBounds(path, pathBounds ?? { x: 0, y: 0, width, height }, width, height)
+  const published = publishedPath(preset, width, height, source.properties)
+  if (published) return published
   const { tag, d, rx: r = 0 } = presetGeometry(preset, width, height, source.properties)
   if (tag === 'path') return d ?? ''
   if (tag === 'ellipse') {

@@ -91,11 +91,14 @@ const archesDown = new Set([145, 149])
 const ringInside = 142
 const [fadeUp, fadeDown] = [170, 171]
 
-/** Text around the middle of its box; arches take its whole height. */
+/** Text around the middle of its box, from the left on; arches take its whole height. */
 const onCircle = (preset: number, u: number, v: number, amount: number): Point => {
   const isDown = archesDown.has(preset)
-  const angle = (isDown ? 0 : Math.PI) + u * (circles.has(preset) ? 2 * Math.PI : Math.PI)
-  const radius = 0.5 - (0.16 + 0.5 * amount) * (preset === ringInside ? 1 - v : v)
+  // Letters with their heads towards the middle are read the other way round.
+  const isInward = isDown || preset === ringInside
+  const way = u * (circles.has(preset) ? 2 * Math.PI : Math.PI)
+  const angle = Math.PI + (isInward ? -way : way)
+  const radius = 0.5 - (0.16 + 0.5 * amount) * (isInward ? 1 - v : v)
   const [x, y] = [0.5 + Math.cos(angle) * radius, 0.5 + Math.sin(angle) * radius]
   if (circles.has(preset)) return { x, y }
   return { x, y: (isDown ? y - 0.5 : y) * 2 }

@@ -40,6 +40,8 @@ test('without an address of its own the worker that came with the module reads t
 test('a slideshow goes from slide to slide and gives the place back', async () => {
   const { view, target, scroller } = await open(numbered(30))
   scroller.scrollTop = 1500
+  // A page may keep what it holds within a part of the window.
+  document.body.style.cssText = 'contain:layout;width:300px'
   const button = target.querySelector<HTMLElement>('.pptx-slideshow-button')!
   const press = (key: string) =>
     document.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
@@ -54,8 +56,17 @@ test('a slideshow goes from slide to slide and gives the place back', async () =
   expect(counter()).toBe('30 / 30')
   const visible = [...overlay()!.querySelectorAll<HTMLElement>('.slide')].filter(slide => slide.offsetWidth)
   expect(visible.map(({ textContent }) => textContent)).toEqual(['No 30'])
-  expect(visible[0].getBoundingClientRect().width).toBeGreaterThan(window.innerWidth * 0.5)
+  const width = () => visible[0].getBoundingClientRect().width
+  await vi.waitFor(() => expect(width()).toBeGreaterThan(window.innerWidth * 0.5))
+  // As full screen does: it gets another size, the window doesn't.
+  overlay()!.style.right = '50%'
+  await vi.waitFor(() => expect(width()).toBeLessThanOrEqual(window.innerWidth * 0.5))
+  const film = visible[0].appendChild(document.createElement('video'))
+  const pause = vi.spyOn(film, 'pause')
+  press('ArrowLeft')
+  expect(pause).toHaveBeenCalled()
   press('Escape')
+  document.body.removeAttribute('style')
   expect(overlay()).toBeNull()
   expect(scroller.scrollTop).toBe(1500)
   await view.unmount!()

@@ -66,7 +66,11 @@ export const createSlideshow = ({ viewer, labels, onChange }: SlideshowSettings)
 
   const markActive = (number: number) => {
     for (const slot of content.querySelectorAll<HTMLElement>(':scope > .korvel-pptx-slide-slot')) {
-      slot.classList.toggle('is-active-slide', slot.dataset.slideNumber === String(number))
+      const isActive = slot.dataset.slideNumber === String(number)
+      slot.classList.toggle('is-active-slide', isActive)
+      if (isActive) continue
+      // A slide next to this one stays in the page, and what plays on it would be heard.
+      for (const player of slot.querySelectorAll<HTMLMediaElement>('video, audio')) player.pause()
     }
   }
 
@@ -124,8 +128,11 @@ export const createSlideshow = ({ viewer, labels, onChange }: SlideshowSettings)
       event.preventDefault()
       goTo(slideNumber - 1)
     })
-    on(page.defaultView!, 'resize', layOut)
+    // Full screen may give it another size while the window keeps its own.
+    const sizes = new (page.defaultView as Window & typeof globalThis).ResizeObserver(layOut)
+    sizes.observe(overlay)
     return () => {
+      sizes.disconnect()
       for (const remove of removers) remove()
     }
   }
@@ -139,9 +146,14 @@ export const createSlideshow = ({ viewer, labels, onChange }: SlideshowSettings)
       else if (owned) exit()
     }
     page.addEventListener('fullscreenchange', onChange)
-    overlay.requestFullscreen?.().catch(() => {
-      // The window is filled without it.
-    })
+    /** The viewer may be smaller than the window and confines what it holds, but for popovers. */
+    const fillWindow = () => {
+      if (!overlay.isConnected || !overlay.showPopover) return
+      overlay.popover = 'manual'
+      overlay.showPopover()
+    }
+    if (overlay.requestFullscreen) overlay.requestFullscreen().catch(fillWindow)
+    else fillWindow()
     return () => {
       page.removeEventListener('fullscreenchange', onChange)
       if (isFull()) page.exitFullscreen().catch(() => {})

@@ -114,11 +114,18 @@ export const viewerStyle = `${slideStyle}
 
 const slideshow = '.korvel-pptx-presentation'
 const chrome = 'position: absolute; color: #fff; font-family: system-ui, sans-serif;'
+/** Behind white signs; they may lie on black as well as on a white slide. */
+const chromeSurface = 'rgba(90, 90, 90, .65)'
 
 export const slideshowStyle = `
 ${slideshow} {
   position: fixed;
   ${all}
+  width: auto;
+  height: auto;
+  margin: 0;
+  padding: 0;
+  border: 0;
   z-index: 2147483000;
   overflow: hidden;
   outline: none;
@@ -137,11 +144,19 @@ ${slideshow}-counter {
   bottom: 14px;
   padding: 4px 12px;
   border-radius: 999px;
-  background: rgba(255, 255, 255, .16);
+  background: ${chromeSurface};
   font-size: 13px;
   pointer-events: none;
 }
-${slideshow}-hint { ${chrome} left: 18px; bottom: 14px; opacity: .55; font-size: 12px; pointer-events: none; }
+${slideshow}-hint {
+  ${chrome}
+  left: 18px;
+  bottom: 14px;
+  opacity: .55;
+  font-size: 12px;
+  text-shadow: 0 0 4px #000;
+  pointer-events: none;
+}
 ${slideshow}-exit {
   ${chrome}
   top: 14px;
@@ -150,11 +165,11 @@ ${slideshow}-exit {
   height: 34px;
   border: 0;
   border-radius: 50%;
-  background: rgba(255, 255, 255, .16);
+  background: ${chromeSurface};
   font-size: 15px;
   cursor: pointer;
 }
-${slideshow}-exit:hover { background: rgba(255, 255, 255, .32); }
+${slideshow}-exit:hover { background: rgb(120, 120, 120); }
 ${slideshow}-exit:focus-visible { outline: 2px solid #fff; outline-offset: 2px; }
 @media (prefers-reduced-motion: no-preference) {
   .is-presenting > .is-active-slide { animation: korvel-pptx-slide-in 140ms ease-out; }

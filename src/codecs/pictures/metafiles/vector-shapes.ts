@@ -35,17 +35,20 @@ export const brushStyleFromCode = (style: number, color: string, hatch = 0): Bru
   return style === 2 && hatch <= 5 ? { color, hatch } : { color }
 }
 
-const effectivePenWidth = (context: MetafileContext, pen: Pen) => {
+/** How thick a pen draws: in a stretched drawing that depends on where a line leads, and is a mean without `line`. */
+const effectivePenWidth = (context: MetafileContext, pen: Pen, line: Point = { x: 0, y: 0 }) => {
   const width = drawnWidth(pen.width)
-  const across = mapVector(context, { x: width, y: 0 })
-  const down = mapVector(context, { x: 0, y: width })
-  const mean = (Math.hypot(across.x, across.y) + Math.hypot(down.x, down.y)) / 2
-  return mean > 0 && Number.isFinite(mean) ? Math.max(0.5, mean) : width
+  const sides = [mapVector(context, { x: width, y: 0 }), mapVector(context, { x: 0, y: width })]
+  const length = Math.hypot(line.x, line.y)
+  const drawn = length
+    ? Math.hypot(...sides.map(({ x, y }) => (x * line.y - y * line.x) / length))
+    : sides.reduce((sum, { x, y }) => sum + Math.hypot(x, y) / 2, 0)
+  return drawn > 0 && Number.isFinite(drawn) ? Math.max(0.5, drawn) : width
 }
 
-const outline = (context: MetafileContext, pen: Pen) => {
+const outline = (context: MetafileContext, pen: Pen, line?: Point) => {
   if (pen.none) return 'stroke="none"'
-  return `stroke="${pen.color}" stroke-width="${numberCss(effectivePenWidth(context, pen))}"`
+  return `stroke="${pen.color}" stroke-width="${numberCss(effectivePenWidth(context, pen, line))}"`
 }
 
 const dashes = (context: MetafileContext, pen: Pen) => {
@@ -87,10 +90,10 @@ const brushFill = (context: MetafileContext) => {
   return `fill="${hatch === undefined ? color : hatchPattern(context, hatch, color)}"`
 }
 
-/** The current pen, for open figures. */
-export const strokeAttributes = (context: MetafileContext) => {
+/** The current pen, for open figures; `line` says where a straight one leads. */
+export const strokeAttributes = (context: MetafileContext, line?: Point) => {
   const { pen } = context.state
-  return `${outline(context, pen)} fill="none"${dashes(context, pen)}`
+  return `${outline(context, pen, line)} fill="none"${dashes(context, pen)}`
 }
 
 /** The current pen and brush, for closed figures. */
@@ -157,7 +160,9 @@ const addOpenPath = (context: MetafileContext, start: string, segments: string, 
 
 /** A line from the current position, which moves to its end. */
 export const addLine = (context: MetafileContext, end: Point) => {
-  const from = mappedPoint(context, context.state.currentPosition)
+  const { x, y } = context.state.currentPosition
+  const line = mapVector(context, { x: end.x - x, y: end.y - y })
+  const from = mappedPoint(context, { x, y })
   const to = mappedPoint(context, end)
   context.state.currentPosition = end
   if (context.capturePath) {
@@ -165,7 +170,7 @@ export const addLine = (context: MetafileContext, end: Point) => {
   } else {
     const [x1, y1] = from.split(',')
     const [x2, y2] = to.split(',')
-    addNode(context, `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" ${strokeAttributes(context)}/>`)
+    addNode(context, `<line x1="${x1}" y1="${y1}" x2="${x2}" y2="${y2}" ${strokeAttributes(context, line)}/>`)
   }
 }
 

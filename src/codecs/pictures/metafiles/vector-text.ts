@@ -2,7 +2,7 @@
 // and every stretching of the mapping reach the letters.
 
 import { escapeXmlReplacing } from '../../text/escape'
-import { drawnSymbol } from '../../text/symbols'
+import { drawnBracket, drawnSymbol } from '../../text/symbols'
 import {
   type Font,
   type MetafileContext,
@@ -93,7 +93,8 @@ const withoutSymbolFont = (run: TextRun, font: Font): { run: TextRun; font: Font
     advances.push(run.advances?.[index] ?? { x: 0, y: 0 })
     for (let unit = 1; unit < shown.length; unit++) advances.push({ x: 0, y: 0 })
   }
-  return { run: { ...run, text, advances: run.advances && advances }, font: { ...font, family: 'serif' } }
+  const size = font.size * (drawnBracket(font.family, run.text[0])?.scale ?? 1)
+  return { run: { ...run, text, advances: run.advances && advances }, font: { ...font, family: 'serif', size } }
 }
 
 const drawText = (context: MetafileContext, given: TextRun, origin: Point) => {

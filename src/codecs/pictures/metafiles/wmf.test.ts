@@ -24,6 +24,14 @@ test('draws into the box of the placeable header, or fills any frame without one
   expect(drawing(free)).toContain('<rect x="10" y="10" width="40" height="40"')
   expect(free?.dataUrl).toBe(`data:image/svg+xml;base64,${Buffer.from(free?.bytes ?? []).toString('base64')}`)
   expect(convert([window, end])).toBeNull()
+  // An empty equation, which only tells how its fonts would be chosen.
+  expect(convert([window, wmfRecord(0x0231, 1, 0), end], undefined, { allowsBlank: true })?.width).toBe(1000)
+})
+
+test('a stretched drawing keeps its lines as thick as they were', () => {
+  const lines = [wmfRecord(0x0213, 50, 0), wmfRecord(0x0213, 50, 80), wmfRecord(0x0213, 50, 80)]
+  const shown = drawing(convert([wmfRecord(0x020c, 1000, 2000), pen(0, 20, 0), select(0), ...lines]))
+  expect([...shown.matchAll(/stroke-width="(.*?)"/g)].map(match => match[1])).toEqual(['10', '20', '15'])
 })
 
 test('draws lines and areas with the selected pen and brush', () => {
@@ -170,6 +178,17 @@ test('writes text with its font, code page and spacing', () => {
 test('writes the characters of symbol fonts as ones that any font has', () => {
   const equation = [font(2, 'Symbol'), wmfRecord(0x012d, 0), wmfRecord(0x0521, 2, text('S\xb4'), 0, 0)]
   expect(drawing(convert(equation))).toMatch(/font-family="serif".*>Σ×</)
+})
+
+test('draws the tall brackets and integrals of equations as large as their own font does', () => {
+  const letters = ['f', 's', 'L', 'z'].map(letter => wmfRecord(0x0521, 1, text(letter), 0, 0))
+  const shown = drawing(convert([font(0, 'Fences'), select(0), ...letters]))
+  expect([...shown.matchAll(/font-size="(.*?)".*>(.)</g)].map(([, size, character]) => [character, size])).toEqual([
+    [')', '12.4'],
+    ['}', '16.6'],
+    ['⎡', '9.6'],
+    ['∫', '10'],
+  ])
 })
 
 test('names the kind of letters beside a family that few systems have', () => {

@@ -169,6 +169,8 @@ const WMF_RECORD: Record<string, RecordRule> = {
   META_RESTOREDC: { type: 0x0127, bytes: 8, run: (context, record) => restoreState(context, record.i16(6)) },
   META_SELECTCLIPREGION: { type: 0x012c, bytes: 8, run: selectClip },
   META_SELECTOBJECT: { type: 0x012d, bytes: 8, run: (context, record) => selectObject(context, record.u16(6)) },
+  // How devices choose fonts that come in fixed sizes only.
+  META_SETMAPPERFLAGS: { type: 0x0231, bytes: 6, run: () => {} },
   META_SETTEXTALIGN: { type: 0x012e, bytes: 8, run: ({ state }, record) => (state.textAlign = record.u16(6)) },
   META_DELETEOBJECT: { type: 0x01f0, bytes: 8, run: (context, record) => deleteObject(context, record.u16(6)) },
   META_SETBKCOLOR: {
