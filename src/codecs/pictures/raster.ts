@@ -81,7 +81,7 @@ export const crc32 = (bytes: Uint8Array) => {
   return ~register >>> 0
 }
 
-const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10]
+export const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10]
 const MAX_STORED_BLOCK = 65535
 
 /** A PNG file of RGBA pixels. Its size follows from the picture's, and is compared with the budget beforehand. */

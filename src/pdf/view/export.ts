@@ -1,5 +1,6 @@
 // How a PDF leaves the viewer: every page drawn anew as a picture, one after the other.
 
+import { encodePagePicture } from '../../codecs/pictures/page-picture'
 import { escapeHtml } from '../../codecs/text/escape'
 import type { Translator } from '../../locales'
 import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../../viewer'
@@ -51,7 +52,8 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
       const { width, height } = measurePdfPage(page, rotation)
       const scale = exportScale(width, height, mode)
       const request = { page, scale, rotation, document: pages.ownerDocument, fonts, canvas }
-      const picture = await withPagePicture(request, toPng)
+      // Small pictures take longer, and paper gains nothing from them.
+      const picture = await withPagePicture(request, mode === 'print' ? toPng : encodePagePicture)
       if (!picture) throw new Error(translate('pdf.error.canvasUnavailable'))
       const [w, h] = [cssPx(width), cssPx(height)]
       const style = `--viewer-print-page-width:${w};--viewer-print-page-height:${h};width:${w};height:${h}`

@@ -40,7 +40,7 @@ export const withPagePicture = async <Result>(
   // A canvas that gets its size again gets new room too.
   if (canvas.width !== width) canvas.width = width
   if (canvas.height !== height) canvas.height = height
-  const canvasContext = canvas.getContext('2d', { alpha: false })
+  const canvasContext = canvas.getContext('2d', { alpha: false, willReadFrequently: true })
   if (!canvasContext) return undefined
   let task: ReturnType<PDFPageProxy['render']> | undefined
   const draw = () => {

@@ -132,6 +132,24 @@ test('points can follow formulas', () => {
   expect(read({ vertices: triangle, guides: circular }).codes).toEqual([])
 })
 
+test('arcs that were saved as lines are arcs, and their cut formulas whole', () => {
+  // The radius: 20000 of 100000, 0 at least and 50000 at most, of the height.
+  const [refersTo1, refersTo3, refersToAll] = [isReference[0], isReference[2], isReference[0] | isReference[2]]
+  const guides = propertyArray(
+    formula(refersTo3, 0, 0, 0x147),
+    formula(refersTo3, 32767, 0, 0x147),
+    formula(6 | isReference[0] | isReference[1], 0x401, 0x147, 32767),
+    formula(6 | refersToAll, 0x400, 0, 0x401),
+    formula(1 | refersTo1, 0x403, 100, 32767),
+  )
+  const radius = 0x80000004
+  const vertices = points(0, radius, radius, radius, 180, 90, 80, 0, radius, radius, 270, 90)
+  expect(read({ vertices, segments: [move, segment(0, 3)], guides, values: { 327: 20000 } })).toMatchObject({
+    path: 'M0 20 L0 20 A20 20 0 0 1 20 0 L80 0 L80 0 A20 20 0 0 1 100 20',
+    codes: [],
+  })
+})
+
 test('formulas know the shape', () => {
   const box = { x: 10, y: 20, width: 200, height: 100 }
   const values = new Map([

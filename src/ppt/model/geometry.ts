@@ -67,7 +67,9 @@ export const customGeometry = (
   const isFlat = { x: right === left, y: bottom === top }
   const box = { x: left, y: top, width: right - left || 21600, height: bottom - top || 21600 }
   const formulas = complex.get(GUIDES)
-  const points = readPoints(vertices, formulas && evaluateGuides(formulas, values, box, bounds))
+  const readAll = (isCut?: boolean) =>
+    readPoints(vertices, formulas && evaluateGuides(formulas, values, box, bounds, isCut))
+  const points = readAll()
   if (!points) {
     warn('GEOMETRY_GUIDE', 'Custom path references an invalid or unsupported formula guide')
     return undefined
@@ -81,14 +83,18 @@ export const customGeometry = (
     return undefined
   }
   const isArc = preset === ARC && !segments && points.length === arcPointCount
-  const path = createPath(isArc ? sectorFirst(points) : points, isFlat.x || isFlat.y)
-  const isWhole = segments
-    ? drawSegments(path, segments, warn)
+  let path = createPath(isArc ? sectorFirst(points) : points, isFlat.x || isFlat.y)
+  let isWhole = segments
+    ? drawSegments(path, segments, path.line, warn)
     : isArc
       ? drawArc(path)
       : drawKind(path, values.get(324) ?? 1, warn)
-  const parts = path.finish()
   // Some writers store arcs as lines, which leave points over.
+  if (segments && isWhole && path.isValid() && path.left()) {
+    path = createPath(readAll(true) ?? [], isFlat.x || isFlat.y)
+    isWhole = drawSegments(path, segments, path.lineOrArc, warn)
+  }
+  const parts = path.finish()
   if (!isWhole || !path.isValid() || path.left()) {
     warn('GEOMETRY_INCOMPLETE', 'Custom path could not be rendered completely; shape geometry fallback will be used')
     return undefined
@@ -150,7 +156,7 @@ const drawKind = (path: Path, kind: number, warn: Warn) => {
   return true
 }
 
-const drawSegments = (path: Path, segments: OfficeArrayView, warn: Warn) => {
+const drawSegments = (path: Path, segments: OfficeArrayView, line: () => void, warn: Warn) => {
   if (segments.elementSize !== 2) return false
   const view = viewOf(segments.data)
   const repeat = (count: number, draw: () => void) => {
@@ -172,7 +178,7 @@ const drawSegments = (path: Path, segments: OfficeArrayView, warn: Warn) => {
     const kind = segment >>> 13
     const count = segment & 0x1fff
     const code = (segment >>> 8) & 31
-    if (kind === 0) repeat(count, path.line)
+    if (kind === 0) repeat(count, line)
     else if (kind === 1) repeat(count, path.curve)
     else if (kind === 2) path.begin(path.next(), false)
     else if (kind === 3) path.close()

@@ -71,12 +71,16 @@ const namedValue = (
   return undefined
 }
 
-/** The results of all formulas of a property; undefined when one of them can't be worked out. */
+/**
+ * The results of all formulas of a property; undefined when one of them can't be worked out. `isCut` mends those of writers
+ * that cut the constant 100000 to two bytes, and let a choice within a choice answer its condition.
+ */
 export const evaluateGuides = (
   block: Uint8Array,
   values: PropertyValues,
   geometry: PptBounds,
   bounds?: PptSize,
+  isCut = false,
 ): number[] | undefined => {
   const array = officeArray(block)
   if (array?.elementSize !== 8 || array.count > maxGuides) return undefined
@@ -86,8 +90,10 @@ export const evaluateGuides = (
     const flags = view.getUint16(at, true)
     const [a, b, c] = [0, 1, 2].map(index => {
       const raw = view.getUint16(at + 2 + index * 2, true)
-      if (!(flags & (0x2000 << index))) return raw
-      return raw >= 0x0400 && raw <= 0x047f ? results[raw - 0x0400] : namedValue(raw, values, geometry, bounds)
+      if (!(flags & (0x2000 << index))) return isCut && raw === 0x7fff ? 100_000 : raw
+      if (raw < 0x0400 || raw > 0x047f) return namedValue(raw, values, geometry, bounds)
+      const isCondition = (flags & 0x1fff) === 6 && index === 2 && raw - 0x0400 === results.length - 2
+      return results[raw - 0x0400 + Number(isCut && isCondition)]
     })
     if (a === undefined || b === undefined || c === undefined) return undefined
     const result = operations[flags & 0x1fff]?.(a, b, c)

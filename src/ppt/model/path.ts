@@ -108,15 +108,15 @@ export const createPath = (points: readonly Point[], isMeasured: boolean) => {
     current = start
   }
 
-  const arc = (isClockwise: boolean, isConnected: boolean) => {
-    const [corner, opposite, from, to] = [next(), next(), next(), next()]
-    const [cx, cy] = [(corner.x + opposite.x) / 2, (corner.y + opposite.y) / 2]
-    const [rx, ry] = [Math.abs(opposite.x - corner.x) / 2, Math.abs(opposite.y - corner.y) / 2]
-    valid &&= rx > 0 && ry > 0
-    if (!valid) return
-    const angleTo = ({ x, y }: Point) => Math.atan2((y - cy) / ry, (x - cx) / rx)
+  /** An arc of an ellipse, whose radii are above 0, from one angle to another. */
+  const sweepArc = (
+    { x: cx, y: cy }: Point,
+    { x: rx, y: ry }: Point,
+    [first, last]: number[],
+    isClockwise: boolean,
+    isConnected: boolean,
+  ) => {
     const pointAt = (angle: number) => ({ x: cx + rx * Math.cos(angle), y: cy + ry * Math.sin(angle) })
-    const [first, last] = [angleTo(from), angleTo(to)]
     const distance = (angle: number) => positiveAngle(isClockwise ? angle - first : first - angle)
     const swept = distance(last)
     const isWhole = swept < tiny
@@ -131,6 +131,28 @@ export const createPath = (points: readonly Point[], isMeasured: boolean) => {
       goTo(begins, write(`${radii} 0 ${sweep} `, { x: 2 * cx - begins.x, y: 2 * cy - begins.y }))
       goTo(end, write(`${radii} 0 ${sweep} `, end))
     } else goTo(end, write(`${radii} ${Number(swept > Math.PI)} ${sweep} `, end))
+  }
+  const arc = (isClockwise: boolean, isConnected: boolean) => {
+    const [corner, opposite, from, to] = [next(), next(), next(), next()]
+    const centre = { x: (corner.x + opposite.x) / 2, y: (corner.y + opposite.y) / 2 }
+    const radii = { x: Math.abs(opposite.x - corner.x) / 2, y: Math.abs(opposite.y - corner.y) / 2 }
+    valid &&= radii.x > 0 && radii.y > 0
+    if (!valid) return
+    const angles = [from, to].map(({ x, y }) => Math.atan2((y - centre.y) / radii.y, (x - centre.x) / radii.x))
+    sweepArc(centre, radii, angles, isClockwise, isConnected)
+  }
+  /**
+   * A line, or an arc that goes on from here where a pair of right angles follows: the point holds its radii then, and the
+   * angles are the degrees of its beginning and of its way, clockwise.
+   */
+  const lineOrArc = () => {
+    const [radii, angles] = [points[reading], points[reading + 1]]
+    const isArc = [0, 90, 180, 270].includes(angles?.x) && [90, 180, 270, 360].includes(angles.y)
+    if (!isArc || !current || !(radii.x > 0 && radii.y > 0)) return line()
+    reading += 2
+    const [first, swept] = [angles.x, angles.y].map(degrees => (degrees * Math.PI) / 180)
+    const centre = { x: current.x - radii.x * Math.cos(first), y: current.y - radii.y * Math.sin(first) }
+    sweepArc(centre, radii, [first, first + swept], true, true)
   }
   /** Arcs of four points each: two corners of the ellipse's box, then the directions of both ends. */
   const arcs = (count: number, { isClockwise, isConnected }: { isClockwise: boolean; isConnected: boolean }) => {
@@ -171,6 +193,7 @@ export const createPath = (points: readonly Point[], isMeasured: boolean) => {
     left,
     begin,
     line,
+    lineOrArc,
     curve,
     close,
     arcs,

@@ -2,6 +2,7 @@
 // the visible part, so every copy draws the slides anew, from the file.
 
 import { PptError } from '../../codecs/binary/errors'
+import { encodePagePicture } from '../../codecs/pictures/page-picture'
 import { type ExportAdapter, printPageCss, type ThumbnailAdapter, waitForPaint } from '../../viewer'
 import type { PptRuntime } from './runtime'
 
@@ -35,6 +36,7 @@ const drawSlides = async <Picture>(
       if (pictures.length && pictures.length % slidesAtOnce === 0) await waitForPaint(view)
       checkWanted()
       const canvas = view.document.createElement('canvas')
+      canvas.getContext('2d', { willReadFrequently: true })
       try {
         await slides.renderSlide(index, canvas, { scale: pictureScale, pixelRatio: 1 })
         checkWanted()
@@ -49,13 +51,13 @@ const drawSlides = async <Picture>(
   }
 }
 
+const orFail = (picture: Blob | null) => {
+  if (!picture) throw new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide')
+  return picture
+}
+
 const toPng = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob>((resolve, reject) =>
-    canvas.toBlob(picture => {
-      if (picture) resolve(picture)
-      else reject(new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide'))
-    }, 'image/png'),
-  )
+  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png')).then(orFail)
 
 export const createPptExportAdapter = (source: SlidePictureSource, pages: Element[]): ExportAdapter => ({
   includeDocumentStyles: false,
@@ -63,7 +65,7 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
   beforeSnapshot: () => waitForPaint(source.view),
   getPrintMaskPages: () => pages,
   async toHtml({ createUrl }) {
-    const urls = await drawSlides(source, async canvas => createUrl(await toPng(canvas)))
+    const urls = await drawSlides(source, async canvas => createUrl(orFail(await encodePagePicture(canvas))))
     const style = `max-width:${source.size.width}px;margin:0 auto 18px`
     const slides = urls.map(
       (url, index) =>

@@ -66,6 +66,20 @@ test('a photo stands at an address that goes with it, and a drawing at none', as
   expect(drawing.picture.src).toMatch(/^data:image\/svg/)
 })
 
+test('a picture is printed whole at every zoom, and covers stay on it', async () => {
+  const { viewer } = await open(await pictureOf(4000, 3000))
+  for (let round = 0; round < 5; round++) await viewer.zoomIn()
+  const paper = document.body.appendChild(document.createElement('iframe'))
+  const regions = [{ left: 10, top: 20, width: 50, height: 40, pageIndex: 0 }]
+  await viewer.print({ printWindow: paper.contentWindow!, autoPrint: false, mask: { regions } })
+  const boxOf = (selector: string) => paper.contentDocument!.querySelector(selector)!.getBoundingClientRect()
+  const [picture, cover] = [boxOf('img'), boxOf('.viewer-export-print-mask-block')]
+  expect(picture.width / picture.height).toBeCloseTo(4 / 3)
+  expect(picture.right).toBeLessThan(paper.clientWidth)
+  expect((cover.left - picture.left) / picture.width).toBeCloseTo(0.1)
+  expect((cover.bottom - picture.top) / picture.height).toBeCloseTo(0.6)
+})
+
 test('the larger picture opens and closes by mouse and keyboard, and gives the focus back', async () => {
   const { content, picture } = await open(await pictureOf(100, 50))
   const lightbox = content.querySelector<HTMLElement>('.image-lightbox')!

@@ -1,5 +1,6 @@
 import { createTranslator } from '../../locales'
 import type { FileRenderHandler } from '../contract'
+import { escapeMarkup } from '../output/markup'
 import { registerZoomProvider, unregisterZoomProvider } from '../zoom/zoom'
 import { bindImageHandTool } from './hand-tool'
 import { createImageLightbox } from './lightbox'
@@ -9,7 +10,7 @@ import { createImageZoom } from './zoom'
 
 /** Shows one picture: fitted, zoomable, and larger over the page when it is clicked. */
 export const renderImage: FileRenderHandler = async (bytes, target, type, context) => {
-  const { options, signal, surface, registerThumbnailAdapter } = context
+  const { options, signal, surface, registerExportAdapter, registerThumbnailAdapter } = context
   const t = createTranslator(options)
   const page = target.ownerDocument
   const picture = page.createElement('img')
@@ -26,7 +27,20 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
   viewer.dataset.viewerScrollContainer = 'true'
   const stage = viewer.appendChild(page.createElement('div'))
   stage.className = 'image-stage'
-  stage.append(picture)
+  // As large as the picture, so that covers keep their places on it at every zoom and on paper.
+  const sheet = stage.appendChild(page.createElement('div'))
+  sheet.append(picture)
+  registerExportAdapter({
+    includeDocumentStyles: false,
+    getPrintMaskPages: () => [sheet],
+    toHtml({ mode }) {
+      const size = mode === 'print' ? 'max-height:100vh' : `width:${picture.style.width}`
+      return (
+        '<div data-viewer-print-page-index="0" style="width:fit-content;margin:0 auto">' +
+        `<img src="${escapeMarkup(picture.src)}" alt="${escapeMarkup(picture.alt)}" style="display:block;${size}"></div>`
+      )
+    },
+  })
   const style = page.createElement('style')
   style.textContent = imageViewerCss
 
@@ -60,6 +74,7 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
     unmount() {
       observer.disconnect()
       if (frame !== undefined) cancelAnimationFrame(frame)
+      registerExportAdapter(null)
       registerThumbnailAdapter(null)
       unregisterZoomProvider(viewer)
       stopHandTool?.()

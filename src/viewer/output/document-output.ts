@@ -61,11 +61,12 @@ export const createDocumentOutput = (settings: OutputSettings) => {
       const copy = describeCopy({ ...request, title: request.title || filename })
       if (!(await guard('export-html'))) return ''
       const { buildPaxelRenderedHtmlDocument } = await import('./document')
-      const html = await buildPaxelRenderedHtmlDocument({ ...copy, mode: 'export' })
+      const pieces = await buildPaxelRenderedHtmlDocument({ ...copy, mode: 'export' })
       if (request.download !== false) {
-        saveBlobAs(new Blob([html], { type: 'text/html;charset=utf-8' }), `${filename}.rendered.html`)
+        saveBlobAs(new Blob(pieces, { type: 'text/html;charset=utf-8' }), `${filename}.rendered.html`)
       }
-      return html
+      // Put together so, the text takes no room of its own until somebody reads it.
+      return pieces.reduce((text, piece) => text + piece)
     },
     print,
     /** Lets the reader cover parts of the pages, and prints them unless the reader cancels. */

@@ -6,6 +6,7 @@ let source: HTMLElement
 beforeEach(() => {
   source = document.body.appendChild(document.createElement('div'))
   source.style.font = '15px/2 monospace'
+  source.lang = 'ja'
 })
 afterEach(() => {
   document.body.replaceChildren()
@@ -23,7 +24,7 @@ const requestOf = (html: string, more: Request = {}) => {
   return { source, mode: 'export', title: 'a.docx', ...more } as const
 }
 const exportOf = async (html: string, more?: Request) =>
-  new DOMParser().parseFromString(await buildPaxelRenderedHtmlDocument(requestOf(html, more)), 'text/html')
+  new DOMParser().parseFromString((await buildPaxelRenderedHtmlDocument(requestOf(html, more))).join(''), 'text/html')
 const contentOf = (file: Document) => file.querySelector('.viewer-export-content')!
 
 test('a copy looks like the view and needs nothing else', async () => {
@@ -47,6 +48,7 @@ test('a copy looks like the view and needs nothing else', async () => {
     lineHeight: '2',
     fontSize: '15px',
   })
+  expect((content as HTMLElement).lang).toBe('ja')
   expect(file.querySelectorAll('.viewer-watermark, .viewer-export-watermark')).toHaveLength(1)
   expect([...file.querySelectorAll('meta')].map(meta => meta.outerHTML)).toEqual([
     '<meta charset="utf-8">',
@@ -57,7 +59,8 @@ test('a copy looks like the view and needs nothing else', async () => {
 test('a picture that every page shows stands once in the copy', async () => {
   const [back, logo, other] = ['a', 'b', 'c'].map(text => URL.createObjectURL(blobOf(text, 'image/png')))
   const page = `<section style="background:url(${back}) no-repeat;background-size:cover"><img src="${logo}" style="width:20%;height:30%"></section>`
-  const html = await buildPaxelRenderedHtmlDocument(requestOf(`${page.repeat(3)}<img src="${other}">`))
+  const pieces = await buildPaxelRenderedHtmlDocument(requestOf(`${page.repeat(3)}<img src="${other}">`))
+  const html = pieces.join('')
   expect(
     html
       .match(/data:image\/png;base64,\w+/g)!

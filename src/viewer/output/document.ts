@@ -2,6 +2,7 @@
 
 import { type LocaleOptions, translate } from '../../locales'
 import type { ExportAdapter, ExportContext, ViewerOptions } from '../contract'
+import { elementsAround } from '../surface/composed-tree'
 import { snapshotCanvases } from './canvas-snapshot'
 import { exportStyle } from './export-style'
 import { escapeMarkup } from './markup'
@@ -31,6 +32,7 @@ interface ExportParts {
   contentHtml: string
   /** What the content takes over from around the view. */
   contentStyle: string
+  contentLanguage: string
   documentStyles: string
   printStyle: string
   title: string
@@ -91,6 +93,12 @@ const inheritedStyle = (source: Element) => {
   return `font-family:${fontFamily};font-size:${fontSize};line-height:${factor || 'normal'}`
 }
 
+/** Browsers choose the fonts of unnamed families by it, and lines break where their letters end. */
+const inheritedLanguage = (source: Element) =>
+  elementsAround(source)
+    .map(element => element.getAttribute('lang'))
+    .find(language => language !== null) ?? ''
+
 const prepareExportParts = async (
   request: CopyRequest,
   createUrl: ExportContext['createUrl'],
@@ -105,6 +113,7 @@ const prepareExportParts = async (
   return {
     contentHtml,
     contentStyle: inheritedStyle(source),
+    contentLanguage: inheritedLanguage(source),
     documentStyles: bringsStyles ? '' : collectDocumentStyles(page),
     printStyle: (typeof printStyle === 'function' ? await printStyle(context) : printStyle) ?? '',
     title,
@@ -136,7 +145,7 @@ ${mask ? `<style data-viewer-print-mask-style>${printMaskCss}</style>` : ''}
 </head>
 <body>
 <main class="viewer-export-shell">
-<div class="viewer-export-content" style="${escapeMarkup(parts.contentStyle)}">${injectPrintMaskOverlays(parts.contentHtml, mask)}</div>
+<div class="viewer-export-content" lang="${escapeMarkup(parts.contentLanguage)}" style="${escapeMarkup(parts.contentStyle)}">${injectPrintMaskOverlays(parts.contentHtml, mask)}</div>
 ${mask ? renderPrintMaskOverlay(onWholeDocument(mask)) : ''}
 ${watermarkInlineStyle && watermark}
 </main>
@@ -185,12 +194,12 @@ export const buildPaxelRenderedDomDocument = async (request: CopyRequest) => {
   }
 }
 
-/** What the viewer shows as the text of one file that needs nothing else. */
+/** What the viewer shows as the text of one file that needs nothing else. It comes in pieces. */
 export const buildPaxelRenderedHtmlDocument = async (request: CopyRequest) => {
   const { root, release } = await buildPaxelRenderedDomDocument(request)
   try {
     sharePictures(root)
-    return `<!doctype html>\n${await inlineBlobUrls(root)}`
+    return ['<!doctype html>\n', ...(await inlineBlobUrls(root))]
   } finally {
     release()
   }

@@ -58,7 +58,7 @@ const readDataUrl = async (url: string) => {
 
 /** Where the sanitizer lets such addresses stand. */
 const holders = ['src', '*|href', 'poster', 'background'].map(name => `[${name}^="blob:"]`).join()
-const blobUrl = /\bblob:[^\s"'()\\&<>]+/g
+const blobUrl = /(\bblob:[^\s"'()\\&<>]+)/g
 
 /** The attributes and style sheets that may name a `blob:` address. */
 const findHolders = (root: ParentNode) => [
@@ -68,7 +68,10 @@ const findHolders = (root: ParentNode) => [
   ...[...root.querySelectorAll('style')].map(style => style.firstChild as Text).filter(Boolean),
 ]
 
-/** The markup of a copy that stands without the page: what its `blob:` addresses lead to lies in it as data. */
+/**
+ * The markup of a copy that stands without the page: what its `blob:` addresses lead to lies in it as data. It comes in
+ * pieces, as pictures can make it longer than a phone has room for twice.
+ */
 export const inlineBlobUrls = async (root: Element) => {
   const found = findHolders(root)
   const urls = new Set(found.flatMap(({ nodeValue }) => nodeValue!.match(blobUrl) ?? []))
@@ -79,5 +82,5 @@ export const inlineBlobUrls = async (root: Element) => {
   }
   await Promise.all([...urls].map(read))
   // Text that speaks of other addresses stays as it is.
-  return root.outerHTML.replace(blobUrl, url => data.get(url) ?? url)
+  return root.outerHTML.split(blobUrl).map(piece => data.get(piece) ?? piece)
 }

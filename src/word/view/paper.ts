@@ -36,10 +36,15 @@ interface Block {
   isKept: boolean
 }
 
+/** How much larger a page shows than it is. */
+const scaleOf = (page: HTMLElement) => {
+  const view = page.ownerDocument.defaultView as Window & typeof globalThis
+  return new view.DOMMatrix(view.getComputedStyle(page).transform).a || 1
+}
+
 /** Measures elements of a page, or places in the window, at the page's real size, whatever zoom it shows. */
 const createRuler = (page: HTMLElement) => {
-  const view = page.ownerDocument.defaultView as Window & typeof globalThis
-  const scale = new view.DOMMatrix(view.getComputedStyle(page).transform).a || 1
+  const scale = scaleOf(page)
   const start = page.getBoundingClientRect().top
   return (measured: Element | { top: number; bottom: number }) => {
     const { top, bottom } = 'nodeType' in measured ? measured.getBoundingClientRect() : measured
@@ -75,8 +80,8 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
   const addRows = (table: HTMLTableElement, path: number[]) => {
     let covered = 0
     let isFirst = true
-    for (const [part, group] of [...table.children].entries()) {
-      for (const [index, row] of group.localName === 'tbody' ? [...group.children].entries() : []) {
+    for (const [part, group] of [...table.tBodies].entries()) {
+      for (const [index, row] of [...group.children].entries()) {
         if (isFirst) add(row, path)
         else if (covered <= 0) add(row, [...path, part, index], table)
         else Object.assign(blocks[blocks.length - 1], { bottom: measure(row).bottom })
@@ -132,12 +137,34 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
   return blocks
 }
 
-/** The widths of a table's columns, as far as one of its rows shows them all. */
-const measureColumns = (table: HTMLTableElement) => {
-  const rows = [...table.rows].map(row => [...row.cells])
-  const countColumns = (cells: HTMLTableCellElement[]) => cells.reduce((sum, { colSpan }) => sum + colSpan, 0)
-  const count = Math.max(...rows.map(countColumns))
-  return rows.find(cells => cells.length === count)?.map(({ offsetWidth }) => offsetWidth)
+/** Letters on paper can be a little wider than on screen, where a column may be just as wide as its text. */
+const spareRoom = 1
+
+/** The widths of a table's columns, as its cells show them; a row need not have a cell for each column. */
+const measureColumns = (table: HTMLTableElement, scale: number) => {
+  const { borderCollapse, borderSpacing, direction } = getComputedStyle(table)
+  const gap = borderCollapse === 'collapse' ? 0 : Number.parseFloat(borderSpacing)
+  /** Where each column begins, and the last one ends, counted from left to right or from right to left. */
+  const edges: number[] = []
+  /** How many rows the cells of those above still reach down, for each column. */
+  const taken: number[] = []
+  for (const { cells } of table.rows) {
+    let column = 0
+    for (const cell of cells) {
+      while (taken[column] > 0) column++
+      const { left, right, width } = cell.getBoundingClientRect()
+      const start = (direction === 'rtl' ? -right : left) / scale
+      edges[column] ??= start
+      for (let end = column + cell.colSpan; column < end; column++) taken[column] = cell.rowSpan
+      edges[column] ??= start + width / scale + gap
+    }
+    for (const index of taken.keys()) taken[index]--
+  }
+  // Columns that no cell tells apart share their room.
+  for (let index = 1; index < edges.length; index++) {
+    edges[index] ??= (edges[index - 1] + edges.slice(index).find(edge => edge !== undefined)!) / 2
+  }
+  return edges.slice(1).map((edge, index) => edge - edges[index] - gap + spareRoom)
 }
 
 /** The sheets of paper that a page takes; `texts` are the parts of it that may be cut, or the page itself. */
@@ -172,7 +199,7 @@ export const findSheets = (page: HTMLElement, texts: Element[], paper: Paper): S
       top,
       bottom: end,
       start,
-      ...(table && { columns: measureColumns(table) }),
+      ...(table && { columns: table === blocks[first].table ? sheet.columns : measureColumns(table, scaleOf(page)) }),
       ...(line && { text: findTextBelow(line.element, line.top) }),
     })
     first = next
@@ -187,11 +214,15 @@ const setColumns = (table: HTMLElement, columns: number[]) => {
   Object.assign(table.style, { tableLayout: 'fixed', width: `${columns.reduce((sum, width) => sum + width, 0)}px` })
 }
 
+/** In tables, only what holds rows counts: their columns come and go. */
+const childAt = (element: Element, index: number) =>
+  (element.localName === 'table' ? (element as HTMLTableElement).tBodies : element.children)[index]
+
 /** Takes out of a copy of a page what stands on a sheet and all after it. */
 export const takeFrom = (page: HTMLElement, { start = [], text, columns }: Sheet) => {
   const range = page.ownerDocument.createRange()
   const way: Element[] = []
-  for (const index of start) way.push((way[way.length - 1] ?? page).children[index])
+  for (const index of start) way.push(childAt(way[way.length - 1] ?? page, index))
   const first = way[way.length - 1]
   if (text)
     range.setStart(

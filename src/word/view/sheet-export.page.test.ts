@@ -42,3 +42,19 @@ test.each(['text', 'html'] as const)('long %s goes on on the next sheet, line by
   }
   await view.unmount!()
 })
+
+test('the columns of a table keep their places on every sheet', async () => {
+  const rows = Array.from({ length: 80 }, (_, index) => {
+    const text = index ? 'word '.repeat(20) : 'a'
+    return `<tr><td colspan="2">${index}</td><td>${text}</td></tr><tr><td>b</td><td colspan="2">c</td></tr>`
+  })
+  const { view, adapter } = await open(`<html><table>${rows.join('')}</table></html>`, 'html')
+  const { sheets } = await print(adapter)
+  expect(sheets.length).toBeGreaterThan(2)
+  const places = sheets.map(sheet =>
+    [...sheet.querySelectorAll<HTMLElement>('td:nth-child(2)')].slice(0, 2).map(cell => cell.offsetLeft),
+  )
+  for (const place of places)
+    for (const [index, left] of place.entries()) expect(left).toBeCloseTo(places[0]![index]!, -1)
+  await view.unmount!()
+})

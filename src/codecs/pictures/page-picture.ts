@@ -1,0 +1,78 @@
+// Pictures of drawn pages, as small as they get without a loss that anybody sees.
+
+import { crc32, PNG_SIGNATURE } from './raster'
+
+const mostColours = 256
+const photoQuality = 0.9
+
+/** The rows of a PNG with a byte for each pixel, the number of its colour; undefined when there are too many colours. */
+const numberColours = ({ data, width, height }: ImageData) => {
+  const pixels = new Uint32Array(data.buffer)
+  const rows = new Uint8Array((width + 1) * height) // Each begins with its filter: none.
+  const numbers = new Map<number, number>()
+  const palette: number[] = []
+  let last: number | undefined
+  let number = 0
+  for (let from = 0, to = 0; from < pixels.length; from++) {
+    if (from % width === 0) to++
+    if (pixels[from] !== last) {
+      last = pixels[from]
+      const known = numbers.get(last)
+      number = known ?? numbers.size
+      if (number === mostColours) return undefined
+      if (known === undefined) {
+        numbers.set(last, number)
+        palette.push(...data.subarray(from * 4, from * 4 + 3))
+      }
+    }
+    rows[to++] = number
+  }
+  return { rows, palette }
+}
+
+const chunk = (type: string, data: ArrayLike<number>) => {
+  const bytes = new Uint8Array(data.length + 12)
+  const view = new DataView(bytes.buffer)
+  view.setUint32(0, data.length)
+  for (let index = 0; index < 4; index++) bytes[4 + index] = type.charCodeAt(index)
+  bytes.set(data, 8)
+  view.setUint32(data.length + 8, crc32(bytes.subarray(4, -4)))
+  return bytes
+}
+
+/** In one go: handed on in pieces, as from a blob, the same takes five times as long. */
+const deflate = async (bytes: BufferSource) => {
+  const { readable, writable } = new CompressionStream('deflate')
+  const result = new Response(readable).arrayBuffer()
+  const writer = writable.getWriter()
+  await Promise.all([writer.write(bytes), writer.close()])
+  return new Uint8Array(await result)
+}
+
+/** Browsers write four bytes for each pixel, and so three times as much for a page of text. */
+const encodeFewColours = async (canvas: HTMLCanvasElement) => {
+  const { width, height } = canvas
+  const image = canvas.getContext('2d')?.getImageData(0, 0, width, height)
+  const numbered = image && typeof CompressionStream === 'function' && numberColours(image)
+  if (!numbered) return undefined
+  const header = new Uint8Array(13)
+  new DataView(header.buffer).setUint32(0, width)
+  new DataView(header.buffer).setUint32(4, height)
+  header.set([8, 3], 8) // 8 bits a pixel, which number a colour.
+  const chunks = [chunk('IHDR', header), chunk('PLTE', numbered.palette), chunk('IDAT', await deflate(numbered.rows))]
+  return new Blob([new Uint8Array(PNG_SIGNATURE), ...chunks, chunk('IEND', [])], { type: 'image/png' })
+}
+
+/**
+ * The picture of a canvas that lets nothing through: a PNG, or a JPEG where photos or a scan make that much smaller. Null
+ * where the browser can't make one.
+ */
+export const encodePagePicture = async (canvas: HTMLCanvasElement) => {
+  const encode = (type: string, quality?: number) =>
+    new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
+  const exact = (await encodeFewColours(canvas)) ?? (await encode('image/png'))
+  // Letters and lines never take less as a JPEG.
+  if (!exact || exact.size < (canvas.width * canvas.height) / 8) return exact
+  const photo = await encode('image/jpeg', photoQuality)
+  return photo && photo.size < exact.size / 1.5 ? photo : exact
+}
