@@ -10,6 +10,8 @@ const retry = process.env.CI ? 2 : 0
 // drives the built site from outside, as the app does.
 export default defineConfig({
   test: {
+    // A busy machine takes its time to start the pages. Set for a project, this would count for nothing.
+    browser: { connectTimeout: 180_000 },
     projects: [
       {
         test: {
@@ -44,8 +46,6 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
-            // A busy machine takes its time to start the pages.
-            connectTimeout: 180_000,
             provider: playwright({ launchOptions: { executablePath: findChromium() } }),
             instances: [{ browser: 'chromium' }],
           },

@@ -110,6 +110,19 @@ test('a page whose scripts can’t be loaded says so', async () => {
   await page.close()
 })
 
+test('in the dark nothing is white but a workbook, not even before the scripts are there', async () => {
+  const page = await site.browser.newPage({ colorScheme: 'dark' })
+  const color = () => page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor)
+  host.options.document = { name: 'sums.csv', bytes: strToU8('a,b') }
+  await page.goto(host.viewerAddress())
+  await settledTitle(page)
+  expect(await color()).toBe('rgb(255, 255, 255)')
+  await page.route('**/office/assets/*.js', route => route.abort())
+  await page.reload()
+  expect(await color()).toBe('rgb(17, 27, 36)')
+  await page.close()
+})
+
 test.each([
   ['report.docx', welcome],
   ['paper.pdf', samplePdf(textPages(2))],

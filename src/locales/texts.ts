@@ -508,6 +508,12 @@ export const texts = {
     'この文書の残りの部分は表示できません。',
     'Der Rest dieses Dokuments kann nicht angezeigt werden.',
   ],
+  'word.error.rtf': [
+    'RTF support is opt-in. This document can’t be shown here.',
+    '尚未启用 RTF 支持，此文档无法在此显示。',
+    'RTF のサポートが有効になっていないため、この文書はここでは表示できません。',
+    'Die RTF-Unterstützung ist nicht aktiviert. Dieses Dokument kann hier nicht angezeigt werden.',
+  ],
   'word.title.rtf': ['RTF document', 'RTF 文档', 'RTF 文書', 'RTF-Dokument'],
   'word.title.openDocumentPresentation': [
     'OpenDocument presentation',
@@ -691,6 +697,18 @@ export const texts = {
     '无法解析这个 PPT 文件。',
     'この PPT ファイルを解析できませんでした。',
     'Diese PPT-Datei konnte nicht analysiert werden.',
+  ],
+  'presentation.ppt.error.encrypted': [
+    'This presentation is encrypted; supply its password',
+    '此演示文稿受密码保护，无法显示。',
+    'このプレゼンテーションはパスワードで保護されているため、表示できません。',
+    'Diese Präsentation ist mit einem Passwort geschützt und kann nicht angezeigt werden.',
+  ],
+  'presentation.ppt.error.notPpt': [
+    'This file isn’t a PowerPoint presentation, or was saved by a very old version, and can’t be shown.',
+    '此文件不是 PowerPoint 演示文稿，或由非常旧的版本保存，无法显示。',
+    'このファイルは PowerPoint プレゼンテーションではないか、非常に古いバージョンで保存されているため、表示できません。',
+    'Diese Datei ist keine PowerPoint-Präsentation oder stammt aus einer sehr alten Version und kann nicht angezeigt werden.',
   ],
   'presentation.ppt.error.assetHint': [
     "Check the viewer's presentation package, the MIME type with which the server delivers the worker script, and the content security policy.",
@@ -1400,6 +1418,12 @@ export const texts = {
   ],
 
   'image.alt': ['Image', '图片', '画像', 'Bild'],
+  'image.error.heic': [
+    'HEIC and HEIF pictures can’t be shown here.',
+    '此处无法显示 HEIC 和 HEIF 图片。',
+    'HEIC および HEIF 画像はここでは表示できません。',
+    'HEIC- und HEIF-Bilder können hier nicht angezeigt werden.',
+  ],
   'image.lightbox.alt': ['Image preview', '图片预览', '画像プレビュー', 'Bildvorschau'],
   'image.lightbox.close': ['Close image preview', '关闭图片预览', '画像プレビューを閉じる', 'Bildvorschau schließen'],
   'image.toolbar.rotation': ['Image rotation', '图片旋转', '画像の回転', 'Bilddrehung'],

@@ -1,3 +1,4 @@
+import { beginsWith } from '../codecs/binary/binary'
 import {
   type FileRenderHandler,
   findDefinitionById,
@@ -24,7 +25,16 @@ export default renderPaxelBinaryPresentation
 export const pptRendererPackage: RendererPackage = {
   id: 'paxel-renderer-ppt',
   label: 'Korvel Paxel PPT renderer',
-  definitions: [binaryPresentationRendererDefinition],
+  definitions: [
+    {
+      ...definition,
+      /** Newer presentations under an old name go to whoever opens those. */
+      resolveSourceType: ({ extension, buffer }) =>
+        buffer && definition.extensions.includes(extension) && beginsWith(new Uint8Array(buffer), [0x50, 0x4b])
+          ? 'pptx'
+          : undefined,
+    },
+  ],
   handlers: [{ rendererId: 'office-presentation-binary', handler: renderPaxelBinaryPresentation }],
   preload(_type, options) {
     loadView().catch(() => {}) // The handler meets the same failure.

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { settledTitle, useSite, watchOutside } from '../../host/test-site'
+import { compoundFile } from '../codecs/packages/test-compound-file'
 import { makeDeck } from '../pptx/test-deck'
 import { RT } from './model/constants'
 import { atom, drawing, presentation, shape, text, textBox, u32 } from './test-presentation'
@@ -45,12 +46,24 @@ test('the first slide is drawn when the app learns that the document is ready', 
 })
 
 test.each([
+  ['a newer presentation', 'deck.ppt', new Uint8Array(makeDeck({ slides: [''] })), '.korvel-pptx-content .slide'],
+  ['an older one', 'deck.pptx', presentation(), 'canvas[data-slide-index]'],
+])('%s opens although it is called %s', async (_, name, bytes, slide) => {
+  expect(await open(bytes, name)).toBe('office-ready')
+  expect(await page.locator(`#viewer ${slide}`).count()).toBe(1)
+})
+
+test.each([
   [
     'a file with a password',
     presentation({ streams: { 'Current User': atom(RT.CurrentUserAtom, u32(20, 0xf3d1c4df, 0, 0, 0)) } }),
     'This presentation is encrypted',
   ],
-  ['a package under a wrong name', new Uint8Array(makeDeck({ slides: [''] })), 'This parser handles binary .ppt files'],
+  [
+    'a newer one with a password',
+    compoundFile({ EncryptedPackage: new Uint8Array(9) }),
+    'This presentation is encrypted',
+  ],
   ['half a file', presentation().slice(0, 1500), /./],
 ])('%s ends in an error that says why', async (_, bytes, message) => {
   expect(await open(bytes)).toBe('office-error')

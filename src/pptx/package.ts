@@ -1,3 +1,4 @@
+import { beginsWith } from '../codecs/binary/binary'
 import { type FileRenderHandler, findDefinitionById, type RendererPackage } from '../viewer'
 
 const definition = findDefinitionById('office-presentation')
@@ -17,7 +18,18 @@ export default renderPaxelPresentation
 export const pptxRendererPackage: RendererPackage = {
   id: 'paxel-renderer-pptx',
   label: 'Korvel Paxel PPTX renderer',
-  definitions: [presentationRendererDefinition],
+  definitions: [
+    {
+      ...definition,
+      /** Old presentations under a new name go to whoever opens those. So do locked ones, which look the same. */
+      resolveSourceType: ({ extension, buffer }) =>
+        buffer &&
+        definition.extensions.includes(extension) &&
+        beginsWith(new Uint8Array(buffer), [0xd0, 0xcf, 0x11, 0xe0])
+          ? 'ppt'
+          : undefined,
+    },
+  ],
   handlers: [{ rendererId: 'office-presentation', handler: renderPaxelPresentation }],
   preload: () => void loadView().catch(() => {}),
 }

@@ -43,6 +43,7 @@ export const createLoadPipeline = (settings: PipelineSettings) => {
     token?.abort.abort()
   }
 
+  /** Undefined when the run ended without a document, or a newer one began. */
   const run = async (next: DocumentSource) => {
     abort()
     source = next
@@ -50,6 +51,13 @@ export const createLoadPipeline = (settings: PipelineSettings) => {
     const { signal } = token.abort
     const isCurrent = () => current === token && !signal.aborted
     current = token
+    const fail = (error: unknown) => {
+      if (!isCurrent()) return undefined
+      token.pending = false
+      onOutcome({ loading: false, ready: false, error: error ?? new Error(translate(getOptions(), 'error.unknown')) })
+      onError?.(error, next)
+      throw error
+    }
     onOutcome({ loading: true })
     try {
       await viewer.prepare()
@@ -61,6 +69,7 @@ export const createLoadPipeline = (settings: PipelineSettings) => {
         signal,
         streaming: getOptions()?.pdf?.streaming,
         pageHref,
+        locale: getOptions(),
         onPhase(phase) {
           if (!isCurrent()) return
           token.phase = phase
@@ -72,13 +81,11 @@ export const createLoadPipeline = (settings: PipelineSettings) => {
       token.rendering = true
       rendering = token
       onOutcome()
-      return await viewer.load(read, { signal })
+      const session = await viewer.load(read, { signal })
+      // Some views stand before their document is read.
+      return session && { opened: () => session.rendered.opened?.catch(fail) }
     } catch (error) {
-      if (!isCurrent()) return undefined
-      token.pending = false
-      onOutcome({ loading: false, ready: false, error: error ?? new Error(translate(getOptions(), 'error.unknown')) })
-      onError?.(error, next)
-      throw error
+      return fail(error)
     } finally {
       // The core may end a load without a word, for instance when the renderer itself was aborted.
       if (isCurrent() && token.pending) {

@@ -7,6 +7,12 @@ const handler: FileRenderHandler = async (bytes, target, _type, context) => {
   contexts.push(context)
   const text = new TextDecoder().decode(bytes)
   if (text === 'broken') throw new Error('The file is broken.')
+  if (text === 'damaged') {
+    target.innerHTML = '<p class="paxel-render-error" role="alert">The file is damaged.</p>'
+    const opened = Promise.reject(new Error('It is.'))
+    opened.catch(() => {})
+    return { $el: target, opened }
+  }
   target.innerHTML = `<div style="height:4000px">${text}</div>`
   return { $el: target, unmount: () => target.replaceChildren() }
 }
@@ -39,6 +45,7 @@ afterEach(() => {
   mounted = []
   contexts = []
   document.body.replaceChildren()
+  vi.restoreAllMocks()
 })
 
 test('a mounted document is covered until it can be read', async () => {
@@ -86,18 +93,27 @@ test('the newer of two loads wins while the older still downloads', async () => 
 })
 
 test.each([
-  ['a download that finds nothing', { url: '/missing.plain' }, 'Failed to fetch file: 404'],
+  ['a download that finds nothing', { url: '/missing.plain' }, 'The file could not be downloaded'],
   ['a broken document', { file: new File(['broken'], 'a.plain') }, 'The file is broken.'],
+  ['one that is read after its view stands', { file: new File(['damaged'], 'a.plain') }, 'The file is damaged.'],
 ])('%s is reported once, in the shell or in the document’s place', async (_name, source, message) => {
   const onError = vi.fn()
-  const fetchFile = 'url' in source ? () => Promise.reject(new Error('Failed to fetch file: 404 Not Found')) : undefined
-  const { viewer, root } = mount(source, { onError, fetchFile })
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status: 404 }))
+  const { viewer, root } = mount(source, { onError })
   await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce())
   const alerts = [...root.querySelectorAll('[role="alert"]')]
   expect(alerts.map(alert => alert.textContent)).toEqual([expect.stringContaining(message)])
   expect(viewer.getState()).toMatchObject({ loading: false, ready: false, error: expect.any(Error) })
+  await expect(viewer.reload()).rejects.toThrow()
   await viewer.load({ file: file('fine'), options })
   expect(root.querySelector('[role="alert"]')).toBeNull()
+})
+
+test('a page may do without the built-in renderers', async () => {
+  const picture = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'], 'a.svg')
+  const { viewer, root } = mount({ file: picture, options: { rendererMode: 'extend', builtinRenderers: 'none' } })
+  await ready(viewer)
+  expect(root.querySelector('.paxel-missing-renderer')).not.toBeNull()
 })
 
 test('an update draws again only what looks different, and returns to the same place', async () => {

@@ -70,9 +70,10 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   // --- State ---
 
   const viewer = createViewer(content, {
-    // Asked for only where the options add to the built-in renderers.
+    // Asked for only where the options add to the built-in renderers. Whoever wants fewer of those gets no shared ones.
     get registry() {
-      return config.registry ?? defaultRendererRegistry()
+      const { builtinRenderers = 'all' } = getOptions() ?? {}
+      return config.registry ?? (builtinRenderers === 'all' ? defaultRendererRegistry() : undefined)
     },
     options: getOptions(),
     onEvent: event => reduceViewerEvent(event),
@@ -125,7 +126,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     applySurfaceBackground(shell, options)
     const { source } = pipeline
     const type = normalizeExtension(source?.type || state.lifecycle?.type || (source ? sourceType(source) : ''))
-    const renderer = viewer.getRenderer(type)
+    const renderer = viewer.getRenderer()
     const isShown = ready && !loading && !error && renderer?.load !== undefined
     toolbar.draw({
       options,
@@ -173,9 +174,10 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   /** Loads a source; a view state taken before is restored once the document shows. */
   const load = async (source: DocumentSource, keptView?: ViewState | null) => {
     awaitedView = keptView
-    const session = await pipeline.run(source)
-    if (!session) return
+    const shown = await pipeline.run(source)
+    if (!shown) return
     if (keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
+    await shown.opened()
     if (awaitedView === keptView) awaitedView = undefined
   }
   const reloadKeepingView = async (keptView = takeView()) => {

@@ -26,6 +26,8 @@ export const createPrintMenu = (page: Document, t: Translator, disabled: boolean
   panel.setAttribute('role', 'menu')
   const addItem = (key: string, text: string, title: string, action: () => unknown) => {
     const item = createControl(page, { key, text, label: text, title, disabled }, () => {
+      // The focus would go with the item.
+      opener.focus({ preventScroll: true })
       setOpen(false)
       return action()
     })

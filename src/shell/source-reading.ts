@@ -1,4 +1,6 @@
+import { type LocaleOptions, translate } from '../locales'
 import {
+  attachErrorMessage,
   baseFileName,
   type DocumentSource,
   defaultFileName,
@@ -45,6 +47,8 @@ export interface ReadOptions {
   streaming?: unknown
   pageHref?: string
   onPhase?(phase: ReadingPhase): void
+  /** For what readers are told. */
+  locale?: LocaleOptions
 }
 
 /**
@@ -52,7 +56,7 @@ export interface ReadOptions {
  * URL.
  */
 export const readDocumentSource = async (source: DocumentSource, options: ReadOptions): Promise<DocumentSource> => {
-  const { rendererReads, fetchFile, signal, streaming, pageHref, onPhase } = options
+  const { rendererReads, fetchFile, signal, streaming, pageHref, onPhase, locale } = options
   const { buffer, url, size } = source
   const filename = escapeFileName(sourceFileName(source))
   const type = sourceType(source)
@@ -83,7 +87,14 @@ export const readDocumentSource = async (source: DocumentSource, options: ReadOp
     return { url: remote.url, filename, type: remote.extension, size }
   }
   onPhase?.('downloading')
-  const body = await (fetchFile ?? defaultFetchFile)({ url, signal, source })
+  const download = async () => {
+    try {
+      return await defaultFetchFile({ url, signal })
+    } catch (error) {
+      throw attachErrorMessage(error, translate(locale, 'error.remoteDownload'))
+    }
+  }
+  const body = await (fetchFile ? fetchFile({ url, signal, source }) : download())
   if (body === undefined || body === null) throw new Error('Downloaded file is empty.')
   return readFile(body)
 }

@@ -14,7 +14,7 @@ import { deepEqualOptions } from './option-changes'
 
 export interface ShellState {
   loading: boolean
-  /** The document shows. A PDF may still be loading, and says in its own place if that fails. */
+  /** The document shows. A PDF may still be loading; if that fails, this becomes false again. */
   ready: boolean
   error?: unknown
   lastEvent?: ViewerEvent

@@ -114,6 +114,11 @@ export type FileRenderHandler = (
 export interface RenderedView {
   /** The root of what was drawn: `target` or an element in it. Providers are registered here or below. */
   $el: Element
+  /**
+   * For a view that stands before its document is read: resolves once it can be read, or when the view ends before.
+   * Rejects when it can't be; the view then says why in its own place, in an element of class "paxel-render-error".
+   */
+  opened?: Promise<void>
   /** Releases everything: workers, object URLs, observers, listeners, providers and adapters. */
   unmount?(): Promise<void> | void
   /** Asked for where there is no `unmount`. */
@@ -604,18 +609,28 @@ export interface ViewerOptions extends LocaleOptions {
 
 export type PresetInput = string | RendererInput | readonly PresetInput[]
 
+/** For all documents of the Word package. */
 export interface DocxOptions {
+  /** Read documents in a worker, or in the page; by default in a worker only where `workerUrl` names one. */
   worker?: boolean
   workerUrl?: string
+  /** Milliseconds without news of the worker after which it is given up. */
+  workerTimeout?: number
   /** Not needed by the worker that comes with the viewer, which reads ZIP files by itself. */
   workerJsZipUrl?: string
   /** "block" keeps links within the document only. */
   externalLinkPolicy?: 'block' | 'allow'
   /** "block" loads nothing from outside the document. */
   externalResourcePolicy?: 'block' | 'allow'
+  /** Shows pages light on dark, or never; default: as the theme. */
   darkMode?: boolean
+  /** Begins new pages where Word did when it saved the document; by default only where the document asks for one. */
   visualPagination?: boolean
+  /** Decides about those page breaks alone. */
+  ignoreLastRenderedPageBreak?: boolean
+  /** False waits for the last page before it shows the first. */
   progressive?: boolean
+  /** Changes that wait for review: marked ("all", the default), accepted or rejected. */
   reviewMode?: 'all' | 'final' | 'original'
   [option: string]: unknown
 }
@@ -635,11 +650,16 @@ export interface SpreadsheetOptions {
   [option: string]: unknown
 }
 
+/** What begins with `ppt` is for PowerPoint 97–2003 files, the rest for newer ones. */
 export interface PresentationOptions {
   workerUrl?: string
+  /** "module" where `workerUrl` leads to a module. */
+  workerType?: WorkerType
   pptWorkerUrl?: string
-  pptModuleUrl?: string
+  /** False reads files in the page, which blocks meanwhile. */
   pptWorker?: boolean | 'auto'
+  /** A module that shows the files in place of the viewer's own. Only such a one may need the next three. */
+  pptModuleUrl?: string
   pptCache?: unknown
   pptWasmUrl?: string
   pptFontUrl?: string

@@ -30,11 +30,14 @@ const CODE_LENGTH_ORDER = [16, 17, 18, 0, 8, 7, 9, 6, 10, 5, 11, 4, 12, 3, 13, 2
 
 /** Input bits, least significant first. */
 class BitReader {
+  readonly bytes: Uint8Array
   byteOffset = 0
   bitBuffer = 0
   bitCount = 0
 
-  constructor(readonly bytes: Uint8Array) {}
+  constructor(bytes: Uint8Array) {
+    this.bytes = bytes
+  }
 
   readBits(count: number) {
     while (this.bitCount < count) {
@@ -64,13 +67,12 @@ class BitReader {
 
 /** Output that grows by doubling and refuses to pass its maximum. */
 class ByteSink {
+  readonly maxLength: number
   buffer: Uint8Array
   length = 0
 
-  constructor(
-    capacity: number,
-    readonly maxLength: number,
-  ) {
+  constructor(capacity: number, maxLength: number) {
+    this.maxLength = maxLength
     this.buffer = new Uint8Array(Math.min(Math.max(1, capacity), maxLength))
   }
 

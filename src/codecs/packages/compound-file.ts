@@ -49,6 +49,7 @@ const words = (bytes: Uint8Array) => {
  */
 export class CompoundFile {
   readonly bytes: Uint8Array
+  readonly limits: CompoundLimits
   readonly version: number
   readonly sectorSize: number
   /** Sectors after the header, a partial last one included. */
@@ -61,14 +62,10 @@ export class CompoundFile {
   private readonly paths = new Map<string, CompoundEntry>()
   private readonly cache = new Map<number, Uint8Array>()
 
-  constructor(
-    input: BinaryInput,
-    readonly limits: CompoundLimits,
-    diagnostics: Diagnostic[] = [],
-    strict = false,
-  ) {
+  constructor(input: BinaryInput, limits: CompoundLimits, diagnostics: Diagnostic[] = [], strict = false) {
     const bytes = toUint8Array(input)
     this.bytes = bytes
+    this.limits = limits
     if (bytes.length > limits.maxFileBytes) throw new PptError('LIMIT_FILE', 'File exceeds the configured byte limit')
     if (bytes.length < 512 || !beginsWith(bytes, compoundSignature)) {
       throw new PptError('NOT_CFB', 'Expected a PowerPoint 97–2003 .ppt compound file')

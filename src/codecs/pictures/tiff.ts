@@ -64,10 +64,12 @@ const SEPARATED = 5
 
 /** The file in its own byte order; every read is tested against its length. */
 class TiffFile {
+  readonly bytes: Uint8Array
   readonly isLittleEndian: boolean
   private readonly view: DataView
 
-  constructor(readonly bytes: Uint8Array) {
+  constructor(bytes: Uint8Array) {
+    this.bytes = bytes
     if (bytes.length < 8) throw new PptError('TIFF_HEADER', 'Truncated TIFF header')
     const order = String.fromCharCode(bytes[0], bytes[1])
     if (order !== 'II' && order !== 'MM') throw new PptError('TIFF_HEADER', 'TIFF must start with II or MM')

@@ -136,10 +136,14 @@ test('a search that is asked for while the document loads counts all of it, as i
 })
 
 test('a document that can’t be read says so, and answers who searched it', async () => {
-  const { search, status } = await mount(new TextEncoder().encode('no PDF at all'))
+  const { view, search, status } = await mount(new TextEncoder().encode('no PDF at all'))
   expect(await search.search('fox', {})).toMatchObject({ total: 0 })
   expect(status().className).toContain('pdf-state--error')
   expect(status().textContent).toBe('This PDF is damaged and can’t be shown.')
+  await expect(view.opened).rejects.toMatchObject({
+    name: 'InvalidPDFException',
+    paxelErrorMessage: status().textContent,
+  })
   expect(await search.search('fox', {})).toMatchObject({ total: 0 })
 })
 
@@ -149,6 +153,7 @@ test('leaving at any moment leaves nothing behind', async () => {
     const { container, view } = await mount(samplePdf(textPages(30)))
     await new Promise(resolve => setTimeout(resolve, delay))
     await view.unmount!()
+    await view.opened
     expect(container.childNodes).toHaveLength(0)
   }
   await new Promise(resolve => setTimeout(resolve, 300))

@@ -1,5 +1,6 @@
 import { createTranslator, resolveLocale } from '../../locales'
 import {
+  attachErrorMessage,
   createNotifier,
   type PdfOptions,
   pdfRangeChunkSize,
@@ -72,8 +73,8 @@ const followReadingTheme = (shell: HTMLElement, { darkMode }: PdfOptions, theme:
 }
 
 /**
- * Shows a PDF. Answers as soon as the view stands, while the document still loads; from then on a failure shows in the
- * view, as an element of class "pdf-state--error".
+ * Shows a PDF. Answers as soon as the view stands, while the document still loads; `opened` tells how that ends. A failure
+ * shows in the view, as an element of class "pdf-state--error".
  */
 export const renderPdfDocument = async (
   bytes: ArrayBuffer,
@@ -108,6 +109,11 @@ export const renderPdfDocument = async (
   let loaded: LoadedPdf | undefined
   const getDocument = (): PDFDocumentProxy | undefined => loaded?.document
   const isUnmounted = () => signal.aborted
+  let endOpening = (_failure?: unknown) => {}
+  const opened = new Promise<void>((resolve, reject) => {
+    endOpening = failure => (failure ? reject(failure) : resolve())
+  })
+  opened.catch(() => {}) // Not everybody asks.
 
   const elements = createPdfElements(page)
   const { shell, wrapper } = elements
@@ -199,7 +205,7 @@ export const renderPdfDocument = async (
     state.status = 'ready'
     controls.refreshPdfChrome()
     context.onProgressiveRender?.()
-    await layout.begin(initialViewState)
+    await layout.begin(initialViewState).finally(endOpening)
     if (boxes.hasBoxes()) await boxes.render({ focus: true, source: 'initial' })
   })
   eventBus.on('pagechanging', ({ pageNumber }: { pageNumber: number }) => layout.onPageChanging(pageNumber))
@@ -273,6 +279,7 @@ export const renderPdfDocument = async (
     state.errorText = readableLoadError(error, translate)
     search.end()
     controls.refreshPdfChrome()
+    endOpening(attachErrorMessage(error, state.errorText))
   }
 
   const open = () => {
@@ -294,6 +301,7 @@ export const renderPdfDocument = async (
 
   return {
     $el: shell,
+    opened,
     unmount() {
       const { resource } = loaded ?? {}
       loaded = undefined
@@ -314,6 +322,7 @@ export const renderPdfDocument = async (
       kit.setDocument(null)
       void destroyPdfResource(resource, view)
       container.replaceChildren()
+      endOpening()
     },
   }
 }

@@ -43,6 +43,10 @@ const olderStreams = ['PersistentStorage Directory', 'PP40']
 
 const streamsOf = (file: CompoundFile): Streams => {
   if (file.getEntry(dualStorage)) return { getStream: name => file.getStream(`${dualStorage}/${name}`) }
+  // A password turns newer presentations into such a file.
+  if (file.getEntry('EncryptedPackage')) {
+    throw new PptError('ENCRYPTED_PPT', 'This presentation is encrypted; supply its password')
+  }
   if (olderStreams.some(name => file.getEntry(name))) {
     throw new PptError('NOT_PPT', 'Presentations that were saved by PowerPoint 95 or before cannot be opened')
   }

@@ -1,7 +1,7 @@
 // The presentation as the core sees it: from the bytes to pages that can be read, zoomed and handed on.
 
 import { PptError } from '../../codecs/binary/errors'
-import { createTranslator } from '../../locales'
+import { createTranslator, type MessageKey } from '../../locales'
 import {
   attachErrorMessage,
   findScrollerAround,
@@ -20,6 +20,12 @@ import { loadPptViewer, type PptRuntime, type PptRuntimeOptions } from './runtim
 import { sharpScale } from './sharpening'
 import { createShell, measureRoom } from './shell'
 import { viewStyle } from './style'
+
+/** What readers are told, by the codes of errors; of all others, that the file can't be read. */
+const errorTexts: Record<string, MessageKey> = {
+  ENCRYPTED_PPT: 'presentation.ppt.error.encrypted',
+  NOT_PPT: 'presentation.ppt.error.notPpt',
+}
 
 /** A runtime of this program, or of the module that an embedding page names. */
 const createRuntime = async (section: PresentationOptions, base: string, more?: PptRuntimeOptions) => {
@@ -138,9 +144,10 @@ export const renderBinaryPresentation = async (
     await unmount()
     if (signal?.aborted) checkWanted()
     if (!(error instanceof PptError)) throw error
+    const text = translate(errorTexts[error.code] ?? 'presentation.ppt.error.parseFailed')
     // Readers can do nothing about a worker that is served wrongly, but whoever serves it can.
-    const reason = error.code === 'WORKER_ERROR' ? translate('presentation.ppt.error.assetHint') : error.message
-    throw attachErrorMessage(error, `${translate('presentation.ppt.error.parseFailed')} ${reason}`)
+    const hint = error.code === 'WORKER_ERROR' ? ` ${translate('presentation.ppt.error.assetHint')}` : ''
+    throw attachErrorMessage(error, text + hint)
   } finally {
     signal?.removeEventListener('abort', abort)
   }

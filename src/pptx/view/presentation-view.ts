@@ -36,9 +36,9 @@ const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContex
   throw new Error('PPTX Worker URL is unavailable. Run paxel-copy-assets or provide presentation.workerUrl.')
 }
 
-const startWorker = (url: string | undefined, type: unknown) =>
+const startWorker = (url: string | undefined, type: WorkerType | undefined) =>
   url
-    ? new Worker(url, { type: type as WorkerType | undefined })
+    ? new Worker(url, { type })
     : // Bundlers find the worker by this very form.
       new Worker(new URL('../worker/pptx.worker.ts', import.meta.url), { type: 'module' })
 

@@ -7,7 +7,7 @@ import { renderPresentation } from './presentation-view'
 
 const workerUrl = new URL('../worker/pptx.worker.ts', import.meta.url).href
 
-export const options = { locale: 'en-US', presentation: { workerUrl, workerType: 'module' } }
+export const options = { locale: 'en-US', presentation: { workerUrl, workerType: 'module' as const } }
 
 interface Shown {
   target: HTMLElement

@@ -24,7 +24,7 @@ export const wrapPdfRendererPackage = (
         pageNumber: controller.pageNumber,
       })
       return {
-        $el: view.$el,
+        ...view,
         unmount() {
           stop()
           controller.detach()

@@ -67,6 +67,7 @@ export const showDocument = async (request: DocumentRequest) => {
     hooks: { onLoadComplete },
   }
   document.documentElement.lang = options.locale!
+  if (options.theme === 'light') document.documentElement.style.background = 'white'
   const onStateChange: ViewerProps['onStateChange'] = (_state, event) => {
     if (event?.type === 'load-complete') focusDocument(getRoot())
   }

@@ -182,6 +182,22 @@ test('sheets open as wide as the view, those that are too wide so that they can 
   expect([await open(1), await open(0)]).toEqual([0.8, 0.8])
 })
 
+test('whoever was at the edge of a sheet is there again once the phone was turned and turned back', async () => {
+  const head = '<cols><col min="1" max="6" width="40"/></cols>'
+  const sheets = [{ name: 'Wide', head, cells: textRow(1, ...'abcdef') }]
+  const { root, target, find } = await show(createWorkbookFile({ sheets }))
+  await findZoomProvider(root)!.setZoom(1)
+  const [grid] = find('.excel-grid')
+  const scrolledTo = () => findViewStateProvider(root)!.getState().scroll!.left
+  grid.scrollLeft = 10_000
+  await vi.waitFor(() => expect(scrolledTo()).toBe(grid.scrollLeft))
+  const edge = grid.scrollLeft
+  target.style.width = '1300px'
+  await vi.waitFor(() => expect(scrolledTo()).toBeLessThan(edge))
+  target.style.width = ''
+  await vi.waitFor(() => expect(scrolledTo()).toBe(edge))
+})
+
 test('a search leads through all sheets and marks what it found', async () => {
   const { root, find } = await show(book)
   const search = findSearchProvider(root)!

@@ -225,11 +225,18 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     layout()
   }
   page.fonts?.addEventListener('loadingdone', drawWithFonts)
+  /** Where the reader was before the view was resized, and where that left them: a larger view scrolls less far. */
+  let resized = { state, zoom, from: lastScroll, to: lastScroll }
   const observer = new ResizeObserver(() => {
     const { clientWidth: width, clientHeight: height } = target
-    if (!state || !width || (width === area.width && height === area.height)) return
+    if (!state || !grid || !width || (width === area.width && height === area.height)) return
+    const { x, y } = grid.scroll
+    const { from, to } = resized
+    const isUnmoved = resized.state === state && resized.zoom === zoom && to.x === x && to.y === y
     fitOnce()
     layout()
+    if (isUnmoved) grid.scrollTo(from)
+    resized = { state, zoom, from: isUnmoved ? from : { x, y }, to: grid.scroll }
   })
   observer.observe(target)
 

@@ -47,15 +47,14 @@ class MainThreadSheetParser extends EventTarget implements WorkerLike {
 
 /** A worker that is replaced by the parser in the page when it fails before its first answer. */
 class AutoFallbackWorker extends EventTarget implements WorkerLike {
+  private readonly createFallback: () => WorkerLike
   private active: WorkerLike
   /** What the worker was asked and has not answered; nothing once it has shown that it works. */
   private unanswered: ParserRequest[] | undefined = []
 
-  constructor(
-    worker: WorkerLike,
-    private readonly createFallback: () => WorkerLike,
-  ) {
+  constructor(worker: WorkerLike, createFallback: () => WorkerLike) {
     super()
+    this.createFallback = createFallback
     this.active = this.listenTo(worker)
   }
 

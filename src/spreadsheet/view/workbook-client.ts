@@ -20,11 +20,11 @@ interface Pending {
 
 /** A failure that the parser reports, with its reason where that is known. */
 export class ParserError extends Error {
-  constructor(
-    message: string,
-    readonly reason?: ParseFailure,
-  ) {
+  readonly reason?: ParseFailure
+
+  constructor(message: string, reason?: ParseFailure) {
     super(message)
+    this.reason = reason
   }
 }
 

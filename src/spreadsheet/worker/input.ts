@@ -13,11 +13,11 @@ export type ClassifiedSpreadsheetInput =
 
 /** A failure whose reason the reader can be told. */
 export class SpreadsheetError extends Error {
-  constructor(
-    readonly reason: ParseFailure,
-    message: string,
-  ) {
+  readonly reason: ParseFailure
+
+  constructor(reason: ParseFailure, message: string) {
     super(message)
+    this.reason = reason
   }
 }
 

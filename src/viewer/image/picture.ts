@@ -1,6 +1,8 @@
 // Brings the bytes of a picture into the page.
 
+import type { Translator } from '../../locales'
 import { normalizeExtension } from '../source/source'
+import { attachErrorMessage } from '../surface/error-text'
 
 const ownNames = 'avif bmp gif heic heif jpeg jxl png tiff webp'.split(' ')
 const otherNames = new Map([
@@ -40,12 +42,17 @@ const load = (picture: HTMLImageElement, source: string) =>
  * Shows a picture and answers how to let go of it. Rejects what web views can't show, and formats that need a renderer of
  * their own.
  */
-export const showPicture = async (picture: HTMLImageElement, bytes: ArrayBuffer, extension: string) => {
+export const showPicture = async (
+  picture: HTMLImageElement,
+  bytes: ArrayBuffer,
+  extension: string,
+  translate: Translator,
+) => {
   if (/^hei[cf]$/.test(normalizeExtension(extension))) {
-    throw new Error(
+    const advice =
       'HEIC/HEIF image conversion has moved out of @paxel/core. Install and pass @paxel/renderer-image, or use ' +
-        '@paxel/preset-all.',
-    )
+      '@paxel/preset-all.'
+    throw attachErrorMessage(new Error(advice), translate('image.error.heic'))
   }
   const blob = new Blob([bytes], { type: imageMimeType(extension) })
   // A drawing that is opened by itself runs its scripts, and at an address of the page it could do so in its name.

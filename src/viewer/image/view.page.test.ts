@@ -47,11 +47,11 @@ test('a small picture is never enlarged to fit, and five times is the most', asy
 })
 
 test.each([
-  ['png', 'Unable to read image data URL.'],
-  ['heic', 'HEIC/HEIF image conversion has moved out of @paxel/core.'],
-])('a %s that can’t be shown says so', async (type, message) => {
+  ['png', 'Unable to read image data URL.', 'Unable to read image data URL.'],
+  ['heic', 'HEIC/HEIF image conversion has moved out of @paxel/core.', 'HEIC and HEIF pictures can’t be shown here.'],
+])('a %s that can’t be shown says so', async (type, message, text) => {
   await expect(open(new Uint8Array([1, 2, 3]).buffer, type)).rejects.toThrow(message)
-  expect(document.querySelector('.paxel-render-error')!.textContent).toContain('Preview failed')
+  expect(document.querySelector('.paxel-render-error')!.textContent).toBe(`Preview failed${text}`)
   expect(document.querySelector('.image-viewer')).toBeNull()
 })
 

@@ -14,7 +14,7 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
   const t = createTranslator(options)
   const page = target.ownerDocument
   const picture = page.createElement('img')
-  const releasePicture = await showPicture(picture, bytes, type)
+  const releasePicture = await showPicture(picture, bytes, type, t)
 
   registerThumbnailAdapter({ capture: async () => new Blob([bytes], { type: imageMimeType(type) }) })
   picture.alt = t('image.alt')

@@ -76,16 +76,25 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
 
   let place: ReadingPlace | undefined
   let width = host.clientWidth
-  let stopReturning = () => {}
+  /** Scrolling on the way to a place isn't the reader's, however late a busy web view tells of it. */
+  let isReturning = false
+  let stopReturning = () => {
+    isReturning = false
+  }
   const goBack = (wanted: ReadingPlace) => {
     stopReturning()
+    isReturning = true
     const beforeScroll = () => {
       beQuiet()
       // What was seen on the way is no reading.
       place = wanted
     }
     beforeScroll()
-    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll })
+    const onEnd = (isElsewhere: boolean) => {
+      isReturning = false
+      if (isElsewhere) onScroll()
+    }
+    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll, onEnd })
   }
   // With another width, as when a phone is turned, pages are scaled anew. The beginning stays the beginning.
   const observer = new ResizeObserver(() => {
@@ -100,6 +109,8 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   /** Brings the place back under the reader's eyes when something above it has changed its height. */
   const keepPlace = () => {
     if (!place?.path.length || !place.top) return
+    // On the way there, a scroll from here would be taken for the reader's.
+    if (isReturning) return goBack(place)
     const scroller = getScroller()
     const distance = distanceTo(place, host, scroller)
     if (!distance || Math.abs(distance) < 1) return
@@ -108,10 +119,10 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   }
 
   const onScroll = () => {
-    if (destroyed || reportFrame !== undefined || Date.now() < quietUntil) return
+    if (destroyed || isReturning || reportFrame !== undefined || Date.now() < quietUntil) return
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
-      if (getScroller().scrollTop === keptTop) return
+      if (isReturning || getScroller().scrollTop === keptTop) return
       keptTop = undefined
       place = report('scroll', 'user').scroll?.place
     })
@@ -132,6 +143,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       beQuiet()
       const scale = Number(state.scale ?? state.zoom?.scale)
       if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
+      isReturning = true
       // Pages may only find their height in the first frame.
       for (let round = 0; round < 2; round++) {
         await waitForFrame()
@@ -140,6 +152,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       const { top, place: wanted } = state.scroll ?? {}
       // A document that still grows may not have the place yet.
       if (top && top > 0) goBack(wanted?.top === top ? wanted : { top, path: [] })
+      else stopReturning()
       return notify ? report(action, source) : getState()
     },
     async fit(request: FitRequest): Promise<Partial<FitResult>> {

@@ -4,6 +4,13 @@
 import type { ReadingPlace } from '../contract'
 import { middleOf } from '../zoom/held-point'
 
+/** How many style sheets stand before a document's parts: their number may be another when it is drawn again. */
+const countStyles = ({ children }: Element) => {
+  let count = 0
+  while (children[count]?.localName === 'style') count++
+  return count
+}
+
 /**
  * What stands in the middle of the view, down to a part that fits into it. Asked in every frame of scrolling, it looks
  * around the place before and measures no more.
@@ -16,11 +23,12 @@ export const readPlace = (host: Element, scroller: Element, before?: ReadingPlac
   while (element.childElementCount && size > scroller.clientHeight) {
     const { children } = element
     const boxOf = (index: number) => children[index].getBoundingClientRect()
-    let index = Math.min(before?.path[path.length]?.[0] ?? 0, children.length - 1)
-    while (index > 0 && boxOf(index).top > y) index--
+    const first = Math.min(countStyles(element), children.length - 1)
+    let index = Math.min(first + (before?.path[path.length]?.[0] ?? 0), children.length - 1)
+    while (index > first && boxOf(index).top > y) index--
     while (index < children.length - 1 && boxOf(index).bottom < y) index++
     const { top, height } = boxOf(index)
-    path.push([index, (y - top) / (height || 1)])
+    path.push([index - first, (y - top) / (height || 1)])
     element = children[index]
     size = height
   }
@@ -42,16 +50,19 @@ export const distanceTo = ({ top: position, path }: ReadingPlace, host: Element,
   }
   let element = host
   let above = 0
+  let room = { top: Number.NEGATIVE_INFINITY, bottom: Number.POSITIVE_INFINITY }
   for (const [index, share] of path) {
-    const child = element.children[index]
+    const child = element.children[countStyles(element) + index]
     if (!child && isLast(element, host)) return undefined
     // The document goes on behind it, so it is only drawn otherwise than before, and stands where it stood.
     if (!child) break
     element = child
     above = share
+    // A page that was far until now takes up less room than what it holds says. Seen from its edge, it finds its height.
+    if (getComputedStyle(element).contentVisibility === 'auto') room = element.getBoundingClientRect()
   }
   const { top, height } = element.getBoundingClientRect()
-  return top + above * height - middleOf(scroller).y
+  return Math.min(Math.max(top + above * height, room.top), room.bottom) - middleOf(scroller).y
 }
 
 const checkEvery = 50
@@ -63,13 +74,17 @@ interface ReturnSettings {
   host: Element
   getScroller(): Element
   beforeScroll(): void
+  /** Told whether the reader went elsewhere. */
+  onEnd(isElsewhere: boolean): void
 }
+
+const readerInputs = ['pointerdown', 'touchmove', 'wheel', 'keydown']
 
 /**
  * Scrolls to a place and keeps the reader there until the document has settled; waits for it where pages are still
  * arriving. Whoever scrolls elsewhere ends it, and so does the answer.
  */
-export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeScroll }: ReturnSettings) => {
+export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeScroll, onEnd }: ReturnSettings) => {
   let scroller: HTMLElement | undefined
   let restoreStyle = () => {}
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -77,6 +92,13 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
   let height = 0
   let inPlace = 0
   let inVain = 0
+  let hasInput = false
+
+  const onInput = () => {
+    hasInput = true
+  }
+  const { ownerDocument: page } = host
+  for (const type of readerInputs) page.addEventListener(type, onInput, { capture: true, passive: true })
 
   /** A document that grows may come to scroll elsewhere. */
   const follow = (next: HTMLElement) => {
@@ -90,18 +112,22 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
     scrollTop = next.scrollTop
     scroller = next
   }
-  const stop = () => {
+  const end = (isElsewhere: boolean) => {
     clearTimeout(timer)
+    for (const type of readerInputs) page.removeEventListener(type, onInput, { capture: true })
     restoreStyle()
+    onEnd(isElsewhere)
   }
   const check = () => {
     const current = getScroller() as HTMLElement
     if (current !== scroller) follow(current)
     const distance = distanceTo(place, host, current)
     const isThere = distance !== undefined && Math.abs(distance) < 1
-    // A document that got too short for where the reader was has moved them itself.
-    const isPushed = scrollTop > current.scrollHeight - current.clientHeight
-    if (!isThere && !isPushed && Math.abs(current.scrollTop - scrollTop) >= 1) return stop()
+    // A document that got too short for where the reader was has moved them itself. It may have grown again since.
+    const isPushed =
+      scrollTop > current.scrollHeight - current.clientHeight ||
+      (current.scrollTop < scrollTop && current.scrollHeight !== height && !hasInput)
+    if (!isThere && !isPushed && Math.abs(current.scrollTop - scrollTop) >= 1) return end(true)
     if (distance !== undefined && !isThere) {
       beforeScroll()
       current.scrollTop += distance
@@ -110,9 +136,9 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
     inVain = current.scrollHeight === height ? inVain + 1 : 0
     scrollTop = current.scrollTop
     height = current.scrollHeight
-    if (inPlace >= enoughInPlace || inVain >= enoughInVain) return stop()
+    if (inPlace >= enoughInPlace || inVain >= enoughInVain) return end(false)
     timer = setTimeout(check, checkEvery)
   }
   check()
-  return stop
+  return () => end(false)
 }

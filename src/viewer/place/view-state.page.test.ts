@@ -77,21 +77,77 @@ test('the place is found again among pages that arrive late and have other heigh
   expect(scroller.scrollTop).toBe(1000)
 })
 
-test('pages that find their height above the reader don’t push the line away', async () => {
+test('the place is found again on a page that is only laid out when the reader is near', async () => {
+  const { host, scroller, provider } = setUp()
+  const draw = (styles = '') => {
+    const heights = [5000, 4000, ...Array(60).fill(100)]
+    const pages = heights.map(
+      height =>
+        `<article style="content-visibility:auto;contain-intrinsic-size:1px 100px"><p style="margin:0;height:${height}px"></p></article>`,
+    )
+    host.innerHTML = `${styles}<div>${pages.join('')}</div>`
+    scroller.scrollTop = 0
+  }
+  draw()
+  for (const top of [4500, 7500]) {
+    await pause(100)
+    scroller.scrollTop = top
+  }
+  await pause(100)
+  const kept = provider.getState()
+  draw('<style></style>')
+  await pause(100)
+  await provider.applyState(kept)
+  await vi.waitFor(() => expect(provider.getState().scroll!.place!.path).toEqual(kept.scroll!.place!.path))
+})
+
+/** Thirty paragraphs of 400 pixels in a page of 500, whose zoom tells when they were laid out. */
+const setUpPages = () => {
   const page = document.body.appendChild(document.createElement('div'))
   page.style.cssText = 'width:400px;height:500px;overflow:auto;overflow-anchor:none'
   page.innerHTML = `<div>${'<p style="margin:0;height:400px"></p>'.repeat(30)}</div>`
   const laidOut = createNotifier()
   const steps = { zoomIn() {}, zoomOut() {}, resetZoom() {}, setZoom() {} }
   registerZoomProvider(page, { getState: () => ({ scale: 1 }), subscribe: laidOut.subscribe, ...steps })
-  release.push(createGenericViewStateProvider({ host: page, renderer: 'plain' }).destroy)
-  const paragraphs = page.querySelectorAll('p')
+  const { provider, destroy } = createGenericViewStateProvider({ host: page, renderer: 'plain' })
+  release.push(destroy)
+  return { page, paragraphs: [...page.querySelectorAll('p')], laidOut, provider }
+}
+
+test('pages that find their height above the reader don’t push the line away', async () => {
+  const { page, paragraphs, laidOut } = setUpPages()
   page.scrollTop = 8000
   await pause(60)
   const top = paragraphs[20].getBoundingClientRect().top
   for (const index of [3, 19, 25]) paragraphs[index].style.height = '700px'
   laidOut.emit()
   expect([paragraphs[20].getBoundingClientRect().top, page.scrollTop]).toEqual([top, 8600])
+})
+
+test('on the way to a place, neither late news of our scrolling nor a short document passes for the reader', async () => {
+  const { page, paragraphs, laidOut, provider } = setUpPages()
+  page.scrollTop = 8000
+  const kept = provider.getState()
+  for (const paragraph of paragraphs.slice(10)) paragraph.remove()
+  page.scrollTop = 0
+  await pause(60)
+  await provider.applyState(kept)
+  await pause(200)
+  page.dispatchEvent(new Event('scroll'))
+  await pause(40)
+  laidOut.emit()
+  page.firstElementChild!.append(...paragraphs)
+  await vi.waitFor(() => expect(page.scrollTop).toBe(8000))
+  paragraphs[0].style.marginTop = '-9000px'
+  expect(page.scrollTop).toBeLessThan(8000)
+  paragraphs[0].style.marginTop = '100px'
+  await vi.waitFor(() => expect(page.scrollTop).toBe(8100))
+  // A finger that moves the page is the reader's, also while pages arrive.
+  page.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+  page.scrollTop = 3000
+  paragraphs[29].style.height = '500px'
+  await pause(200)
+  expect(page.scrollTop).toBe(3000)
 })
 
 test.each([0, 30])(

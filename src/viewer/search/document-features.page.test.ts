@@ -79,6 +79,18 @@ test('marks follow a document whose pages come and go, and never take the reader
   expect(root.lastElementChild!.textContent).toBe('rewritten ord')
 })
 
+test('what the rest of a document brings is counted once it is there', async () => {
+  const { root, features, onSearchChange } = open('<div aria-busy="true"></div>', { debounce: 10 })
+  await features.searchDocument('word')
+  const rest = root.querySelector('div')!
+  rest.innerHTML = '<p>a word</p>'
+  await vi.waitFor(() => expect(root.querySelector('mark')).not.toBeNull())
+  expect(onSearchChange).toHaveBeenCalledOnce()
+  rest.removeAttribute('aria-busy')
+  await vi.waitFor(() => expect(onSearchChange.mock.lastCall![0]).toMatchObject({ query: 'word', total: 1 }))
+  expect(summary(await features.nextSearchResult())).toEqual([1, 0])
+})
+
 test('a document that searches itself is asked, and its late answer does not replace a newer one', async () => {
   const { root, features, marked, onSearchChange } = open('<p>word</p><div data-viewer-search-provider="own"></div>')
   const answers: ((total: number) => void)[] = []

@@ -135,9 +135,13 @@ export const createDocumentFeatures = (settings: DocumentFeatureSettings) => {
     const element = root()
     if (!element || request !== latest) return emptySearchState(query)
     index()
-    search = startMarkupSearch(element, query, options)
-    search.activate(0)
-    return describe(search, query)
+    const found = startMarkupSearch(element, query, options, () => {
+      index()
+      void run(async () => describe(found, query))
+    })
+    search = found
+    found.activate(0)
+    return describe(found, query)
   }
 
   const step = async (by: 1 | -1) => {

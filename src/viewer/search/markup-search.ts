@@ -12,11 +12,14 @@ const styleOf = (activeClasses: readonly string[]) => `
 .${activeClasses.map(name => CSS.escape(name)).join('.')} { background: #ff9d3c; box-shadow: 0 0 0 2px #ff9d3c; }
 `
 
+/** Documents whose rest is still to come say so. */
+const isArriving = (root: Element) => root.querySelector('[aria-busy="true"]') !== null
+
 /**
  * Searches the text of a drawn document and marks what it finds, until `end` gives the markup back as it was. While the
- * document grows or changes, the marks follow; only `activate` scrolls.
+ * document grows or changes, the marks follow; only `activate` scrolls. Calls back once the rest of a document has come.
  */
-export const startMarkupSearch = (root: Element, query: string, options: SearchOptions) => {
+export const startMarkupSearch = (root: Element, query: string, options: SearchOptions, onWhole?: () => void) => {
   const { className = 'korvel-search-match', activeClassName = 'korvel-search-match--active' } = options
   const pattern = createSearchPattern(query, options)
   const marks = createSearchMarks(className)
@@ -25,6 +28,7 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
   let matches: MarkedMatch[] = []
   let active = -1
   let isNews = false
+  let isWhole = !isArriving(root)
   let timer: ReturnType<typeof setTimeout> | undefined
 
   const setActive = (index: number) => {
@@ -45,7 +49,7 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
         if (element.dataset.searchMatchId !== id) element.dataset.searchMatchId = id
       }
     }
-    observer.observe(root, { childList: true, characterData: true, subtree: true })
+    observer.observe(root, { childList: true, characterData: true, subtree: true, attributeFilter: ['aria-busy'] })
   }
   const follow = () => {
     const current = matches[active]
@@ -55,6 +59,9 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
     const same = current ? matches.indexOf(current) : -1
     setActive(same >= 0 ? same : Math.min(index, matches.length - 1))
     isNews = true
+    if (isWhole || isArriving(root)) return
+    isWhole = true
+    onWhole?.()
   }
 
   mark()

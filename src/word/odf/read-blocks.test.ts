@@ -14,6 +14,12 @@ test('white space between two pieces of text counts', () => {
   expect(textsOf(read('<text:p><text:span>one</text:span> <text:span>two</text:span></text:p>'))).toEqual(['one two'])
 })
 
+test('a comment leaves the sentence whole in which it stands', () => {
+  const comment =
+    '<office:annotation><dc:creator>Ann</dc:creator><dc:date>2026-01-02</dc:date><text:p>Sure?</text:p></office:annotation>'
+  expect(textsOf(read(`<text:p>It is fin${comment}ished.</text:p>`))).toEqual(['It is finished.', 'Sure?'])
+})
+
 test('a paragraph that no line ends goes on in the next ones without losing a letter', () => {
   const spaced = 'word '.repeat(10_000).trim()
   const unspaced = 'x'.repeat(50_000)

@@ -35,7 +35,12 @@ const separators = new Set(['text:s', 'text:tab', 'text:line-break', 'text:p', '
 
 const textOf = (element: XmlElement): string =>
   element.children
-    .map(child => (typeof child === 'string' ? child : separators.has(child.name) ? ' ' : textOf(child)))
+    .map(child => {
+      if (typeof child === 'string') return child
+      // A comment stands in the middle of the words that it is about. Its own paragraphs are shown by themselves.
+      if (child.name === 'office:annotation') return ''
+      return separators.has(child.name) ? ' ' : textOf(child)
+    })
     .join('')
 
 /** What one document may show: some 5000 printed pages. */

@@ -38,13 +38,12 @@ export const createDocxOptions = (
   const batchSize =
     (section.renderPageBatchSize as number | undefined) ??
     (section.progressive === false ? Number.MAX_SAFE_INTEGER : undefined)
-  const timeout = section.workerTimeout as number | undefined
+  const timeout = section.workerTimeout
   return {
     ...worker,
     reviewMode: section.reviewMode ?? ('all' as const),
     breakPages: true,
-    ignoreLastRenderedPageBreak:
-      (section.ignoreLastRenderedPageBreak as boolean | undefined) ?? section.visualPagination !== true,
+    ignoreLastRenderedPageBreak: section.ignoreLastRenderedPageBreak ?? section.visualPagination !== true,
     externalLinkPolicy: section.externalLinkPolicy ?? ('block' as const),
     externalResourcePolicy: section.externalResourcePolicy ?? ('block' as const),
     darkMode: resolveDocxDarkMode(target, context),

@@ -1,7 +1,7 @@
 // OpenDocument texts and presentations as plain reading text, and what is said of RTF.
 
 import { type MessageKey, translate } from '../../locales'
-import { type FileRenderHandler, isAbortError } from '../../viewer'
+import { attachErrorMessage, type FileRenderHandler, isAbortError, type RenderContext } from '../../viewer'
 import type { OdfBlocks, OdfFailure } from '../odf/read-blocks'
 import { readBatches } from './batches'
 import { createBreakOffNotice } from './break-off'
@@ -41,16 +41,16 @@ const buildOpenDocumentView = (page: Document) => {
   }
 }
 
-const refuseRtf = (): never => {
-  throw new Error(
-    'RTF support is opt-in. Run "paxel-cli add rtf --write", then "paxel-cli install --yes", to open this document.',
-  )
+const refuseRtf = ({ options }: RenderContext): never => {
+  const advice =
+    'RTF support is opt-in. Run "paxel-cli add rtf --write", then "paxel-cli install --yes", to open this document.'
+  throw attachErrorMessage(new Error(advice), translate(options, 'word.error.rtf'))
 }
 
 /** Shows the text of an OpenDocument package, its beginning as soon as it is read; RTF is refused. */
 export const renderOpenDocument: FileRenderHandler = async (buffer, target, type, context) => {
   const kind = (type || 'odt').toLowerCase()
-  if (kind === 'rtf') return refuseRtf()
+  if (kind === 'rtf') return refuseRtf(context)
   const page = target.ownerDocument
   const { view, shell, append } = buildOpenDocumentView(page)
   const style = page.createElement('style')

@@ -12,12 +12,13 @@ export interface PictRectangle extends PictPoint {
 
 /** Reads a QuickDraw picture from front to back. Its numbers are big-endian; a read past the end throws. */
 export class PictReader {
+  private readonly data: Uint8Array
+  position: number
   private readonly view: DataView
 
-  constructor(
-    private readonly data: Uint8Array,
-    public position: number,
-  ) {
+  constructor(data: Uint8Array, position: number) {
+    this.data = data
+    this.position = position
     this.view = new DataView(data.buffer, data.byteOffset, data.length)
   }
 

@@ -85,7 +85,9 @@ export const createPdfControls = (settings: ControlSettings) => {
     shell.classList.toggle('pdf-shell--nav-hidden', !state.navigationVisible)
     shell.classList.toggle('pdf-shell--toolbar-hidden', !hasToolbar)
     stateBox.hidden = state.status === 'ready'
-    stateBox.classList.toggle('pdf-state--error', state.status === 'error')
+    for (const name of ['pdf-state--error', 'paxel-render-error']) {
+      stateBox.classList.toggle(name, state.status === 'error')
+    }
     const text = state.status === 'error' ? state.errorText : translate('pdf.state.loading')
     if (stateBox.textContent !== text) stateBox.textContent = text
     toolbar?.refresh(state)

@@ -3,12 +3,14 @@ import { PDFDataRangeTransport } from './kit'
 
 /** Hands a file to the kit piece by piece, so that a large one is never whole in memory. */
 export class FileRanges extends PDFDataRangeTransport {
-  constructor(
-    private readonly file: Blob,
-    /** The file can't be read any longer. */
-    private readonly onFailure: (error: unknown) => void,
-  ) {
+  private readonly file: Blob
+  /** The file can't be read any longer. */
+  private readonly onFailure: (error: unknown) => void
+
+  constructor(file: Blob, onFailure: (error: unknown) => void) {
     super(file.size, null)
+    this.file = file
+    this.onFailure = onFailure
   }
 
   override requestDataRange(begin: number, end: number) {

@@ -1,6 +1,9 @@
 // The PDF kit, behind this one door. Its viewer part reads what the first part leaves in the global object, so the order
 // of the two matters.
 
+// Embedding pages compile these sources by settings of their own, which don't include the declarations.
+/// <reference path="./kit-files.d.ts" />
+
 import {
   AnnotationEditorType,
   AnnotationMode,
