@@ -16,6 +16,7 @@
  * @property {boolean} [locked] asks for a password that nobody knows
  * @property {Record<string, string>} [forms] drawings by name, which every content can draw with "/Name Do"
  * @property {Record<string, [content: string, step: number]>} [patterns] tiles of 10 by 10 points by name, likewise
+ * @property {Record<string, string>} [meshes] by name, to be drawn with "/Name sh": for each point two letters that say where it is and three for its colour
  */
 
 /** @param {string} text */
@@ -29,7 +30,7 @@ const utf16 = text => [...text].map(sign => sign.charCodeAt(0).toString(16).padS
  * @returns {Uint8Array<ArrayBuffer>}
  */
 export const samplePdf = (pages, options = {}) => {
-  const { outline = [], catalogue = '', ballast = 0, locked = false, forms = {}, patterns = {} } = options
+  const { outline = [], catalogue = '', ballast = 0, locked = false, forms = {}, patterns = {}, meshes = {} } = options
   /** @type {string[]} */
   const objects = []
   /** @param {string} body */
@@ -56,8 +57,12 @@ export const samplePdf = (pages, options = {}) => {
     const entries = `/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 10 10] /XStep ${step} /YStep ${step} ${shared}`
     return `/${name} ${addStream(content, entries)}`
   })
+  const shadings = Object.entries(meshes).map(([name, points]) => {
+    const entries = '/ShadingType 5 /VerticesPerRow 2 /ColorSpace /DeviceRGB /BitsPerCoordinate 8 /BitsPerComponent 8'
+    return `/${name} ${addStream(points, `${entries} /Decode [0 612 0 792 0 1 0 1 0 1]`)}`
+  })
   objects[resources] =
-    `<< /Font << /F1 ${latin} /F2 ${simSun} >> /XObject << ${drawings.join(' ')} >> /Pattern << ${tiles.join(' ')} >> >>`
+    `<< /Font << /F1 ${latin} /F2 ${simSun} >> /XObject << ${drawings.join(' ')} >> /Pattern << ${tiles.join(' ')} >> /Shading << ${shadings.join(' ')} >> >>`
   const kids = pages.map(({ lines = [], chinese = '', content = '', width = 612, height = 792, annotations = '' }) => {
     const text = lines.map(line => `(${escaped(line)}) Tj T*`).join(' ')
     const drawing = [

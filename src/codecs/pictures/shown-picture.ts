@@ -26,7 +26,7 @@ export const toShownPicture = (
   givenType = '',
   { maxSvgBytes, maxDecodedBytes }: ShownPictureOptions = {},
 ): ShownPicture | undefined => {
-  const mimeType = pictureTypeOf(bytes) ?? givenType.toLowerCase()
+  const mimeType = pictureTypeOf(bytes) ?? givenType.toLowerCase().replace(/\s*;.*/, '')
   const kind = metafile.exec(mimeType)?.[1]
   if (kind) {
     const options: VectorOptions = {

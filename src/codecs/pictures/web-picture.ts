@@ -2,6 +2,7 @@
 
 import { beginsWith } from '../binary/binary'
 import { resetJpegOrientation } from './jpeg-orientation'
+import { isBearableSvg } from './svg-size'
 
 export interface ShownPicture {
   bytes: Uint8Array
@@ -32,6 +33,9 @@ export const pictureTypeOf = (bytes: Uint8Array) =>
   signatures.find(([, signature]) => beginsWith(bytes, signature))?.[0] ??
   (pictVersionAt.some(at => beginsWith(bytes.subarray(at), pictVersion)) ? 'image/pict' : undefined)
 
+/** Stands for drawings that no web view would survive. */
+const blankDrawing = new TextEncoder().encode('<svg xmlns="http://www.w3.org/2000/svg"/>')
+
 /** A picture of a type that web views know, upright as its document places it; undefined for all others. */
 export const toWebPicture = (bytes: Uint8Array, mimeType: string | undefined): ShownPicture | undefined => {
   switch (mimeType) {
@@ -41,8 +45,9 @@ export const toWebPicture = (bytes: Uint8Array, mimeType: string | undefined): S
     case 'image/gif':
     case 'image/bmp':
     case 'image/webp':
-    case 'image/svg+xml':
       return { bytes, mimeType }
+    case 'image/svg+xml':
+      return { bytes: isBearableSvg(bytes) ? bytes : blankDrawing, mimeType }
     default:
       return undefined
   }

@@ -111,6 +111,7 @@ test.each([
   ['an undefined command', 'katex', '\\nope', 20],
   ['an endless macro', 'katex', '\\def\\a{\\a\\a}\\a', 20],
   ['a macro that grows to 400,000 letters', 'katex', `\\def\\a{${'x'.repeat(2000)}}${'\\a'.repeat(200)}`, 20],
+  ['300 powers of powers', 'katex', `${'x^{'.repeat(300)}x${'}'.repeat(300)}`, 20],
   ['nothing to paint', 'bounds', '', 20],
   ['a formula wider than 4096 pixels', 'bounds', 'x'.repeat(200), 256],
   ['more than 10,000 elements', 'bounds', 'x^2'.repeat(3333), 1],

@@ -6,6 +6,9 @@ declare const katex: typeof import('katex').default
 
 const longestSource = 10_000
 
+/** Elements within one another. Laying out twice as many can end the web view's process, and the app with it. */
+const deepestNesting = 500
+
 const options: KatexOptions = {
   throwOnError: true,
   trust: false,
@@ -24,6 +27,18 @@ if (isTypesetterLoaded) limitExpansions(katex)
 /** Whether the host's value can be a formula: text of bounded length. */
 export const isSource = (value: unknown): value is string => typeof value === 'string' && value.length <= longestSource
 
-/** Typesets a formula into an element. Throws for a formula with a fault. */
-export const typeset = (source: string, display: boolean, target: HTMLElement) =>
+const isTooDeep = (element: Element) => {
+  let level = [element]
+  for (let depth = 0; depth < deepestNesting && level.length; depth++) {
+    level = level.flatMap(({ children }) => [...children])
+  }
+  return level.length > 0
+}
+
+/** Typesets a formula into an element. Throws for a formula with a fault, or one that can't be laid out. */
+export const typeset = (source: string, display: boolean, target: HTMLElement) => {
   katex.render(source, target, { ...options, displayMode: display })
+  if (!isTooDeep(target)) return
+  target.textContent = ''
+  throw new RangeError('The formula is nested too deeply')
+}

@@ -151,6 +151,12 @@ test.each([
   expect(await shownText()).toBe('')
 })
 
+test('nodes with a link stay, without it', async () => {
+  const { svg } = await render('flowchart LR\nA --> B\nclick B "https://example.org/?a>b"')
+  expect(await shownText()).toBe('AB')
+  expect(svg).not.toContain('example.org')
+})
+
 test('comments and rulers in a source are no configuration', async () => {
   expect(await render('flowchart LR\n%% a comment\nA --- B')).toHaveProperty('svg')
 })

@@ -52,6 +52,9 @@ const configure = (isDark: boolean) => {
   configuredDark = isDark
 }
 
+/** The links of a diagram lead nowhere here, but they hold the nodes that were given them. */
+const withoutLinks = (svg: string) => svg.replace(/<\/?a(?:\s(?:"[^"]*"|[^">])*)?>/g, '')
+
 /** Draws a source out of sight, in the dark or the light palette, and answers the SVG's text. */
 export const draw = async (source: unknown, isDark: boolean, id: string) => {
   checkSource(source)
@@ -62,7 +65,7 @@ export const draw = async (source: unknown, isDark: boolean, id: string) => {
   document.body.append(stage)
   try {
     const { svg } = await mermaid.render(id, source, stage)
-    return svg
+    return withoutLinks(svg)
   } finally {
     stage.remove()
   }

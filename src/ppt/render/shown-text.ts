@@ -2,6 +2,7 @@
 // small raised letters, bullets only where something follows them, and room for the text in shapes that aren't boxes.
 
 import { createListCounter, formatAutonumber } from '../../codecs/text/list-numbers'
+import { limitMarks } from '../../codecs/text/marks'
 import { symbolCharacter } from '../../codecs/text/symbols'
 import type {
   PptCharacterStyle,
@@ -52,7 +53,7 @@ const fontForSymbols = (font: string | undefined) => (/^symbol$/i.test(font ?? '
 const shownRun = (run: PptTextRun): PptTextRun => {
   const style = shownStyle(run.style)
   const symbols = plainSymbols(run.text, style.fontFamily)
-  if (symbols === undefined) return style === run.style ? run : { ...run, style }
+  if (symbols === undefined) return { ...run, text: limitMarks(run.text), style }
   return { ...run, text: symbols, style: { ...style, fontFamily: fontForSymbols(style.fontFamily) } }
 }
 

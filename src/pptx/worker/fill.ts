@@ -56,8 +56,14 @@ export const pictureArea = (blipFill: XmlElement | undefined): Area => {
   }
 }
 
+/** Nobody can tell more colours apart, and each costs the web view an element. */
+const mostStops = 100
+
 const readGradient = (element: XmlElement, { context }: Scene, placeholder?: string): Fill | undefined => {
-  const stops = elementsOf(childOf(element, 'a:gsLst'), 'a:gs')
+  const written = elementsOf(childOf(element, 'a:gsLst'), 'a:gs')
+  const step = Math.ceil(written.length / mostStops)
+  const stops = written
+    .filter((_, index) => index % step === 0)
     .map((stop, index, all) => ({
       color: resolveColor(stop, context.palette, placeholder),
       offset: (toFraction(stop.attributes.pos) ?? index / Math.max(1, all.length - 1)) * 100,

@@ -74,6 +74,14 @@ test('cells are written in the font that their table’s style picks', () => {
   expect(css.data).toMatch(/font-family:"Body"/)
 })
 
+test('of a table larger than any slide the first rows are shown', () => {
+  const row = `<a:tr h="1">${'<a:tc><a:txBody><a:p><a:r><a:t>a</a:t></a:r></a:p></a:txBody></a:tc>'.repeat(100)}</a:tr>`
+  const table = `<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"><a:tbl>${row.repeat(300)}</a:tbl></a:graphicData></a:graphic></p:graphicFrame>`
+  const [slide] = ofType(ask(makeDeck({ slides: [table] })), 'slide')
+  expect(slide.data.match(/<tr/g)).toHaveLength(101)
+  expect(slide.data).toContain('<td>…</td></tr></tbody>')
+})
+
 test('a shape whose style the theme lacks has its colour at least', () => {
   const style = (index: number) =>
     `<p:style><a:fillRef idx="${index}"><a:srgbClr val="12345${index}"/></a:fillRef></p:style>`

@@ -83,15 +83,25 @@ const renderTableCell = (cell: XmlElement, parts: StylePart[], spans: string, he
 const spanOf = (cell: XmlElement, attribute: string, most: number) =>
   Math.max(1, Math.min(numberOf(cell, attribute) ?? 1, most))
 
+/** More than a slide can show. The web view lays out a table as a whole. */
+const mostCells = 10_000
+
+/** The rows that are shown, and whether others would follow. */
+const limitRows = (rows: XmlElement[]) => {
+  let cells = 0
+  const end = rows.findIndex(row => (cells += row.children.length) > mostCells)
+  return end < 0 ? { rows, isCut: false } : { rows: rows.slice(0, Math.max(end, 1)), isCut: true }
+}
+
 const renderRows = (table: XmlElement, style: XmlElement | undefined, scene: Scene) => {
   const flags = childOf(table, 'a:tblPr')?.attributes ?? {}
-  const rows = elementsOf(table, 'a:tr')
+  const { rows, isCut } = limitRows(elementsOf(table, 'a:tr'))
   const heights = rows.map(row => mapExtent(numberOf(row, 'h') ?? 0, 'y', scene.group))
   const lastRow = rows.length - 1
   /** Cells that a merged one lies over, as "row,column". */
   const covered = new Set<string>()
 
-  return rows.map((row, rowIndex) => {
+  const shown = rows.map((row, rowIndex) => {
     const cells = elementsOf(row, 'a:tc')
     const lastColumn = cells.length - 1
     const written = cells.map((cell, column) => {
@@ -106,6 +116,7 @@ const renderRows = (table: XmlElement, style: XmlElement | undefined, scene: Sce
     })
     return `<tr style='height:${px(heights[rowIndex])}'>${written.join('')}</tr>`
   })
+  return isCut ? [...shown, '<tr><td>…</td></tr>'] : shown
 }
 
 /** A table in its frame. Rows grow where their text needs it. */

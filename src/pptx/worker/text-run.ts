@@ -3,6 +3,7 @@
 import { resolveColor, resolveSchemeColor } from '../../codecs/drawing/color'
 import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { escapeHtml } from '../../codecs/text/escape'
+import { limitMarks } from '../../codecs/text/marks'
 import { symbolCharacter, symbolText } from '../../codecs/text/symbols'
 import { readShadow, shadowCss } from './effects'
 import { type Fill, fillCss, readFill } from './fill'
@@ -183,7 +184,7 @@ export const renderText = (
   const link = findLink(properties, style)
   const { classes } = style.styles.scene.context.deck
   const name = classes.register(runCss(properties, text, style, link?.address))
-  const span = `<span class='text-block ${name}'${attributes}>${escapeHtml(withoutSymbolFonts(text, properties))}</span>`
+  const span = `<span class='text-block ${name}'${attributes}>${escapeHtml(limitMarks(withoutSymbolFonts(text, properties)))}</span>`
   if (!link) return span
   const tip = link.tip ? ` title='${escapeHtml(link.tip)}'` : ''
   return `<a href='${escapeHtml(link.address)}'${tip} target='_blank' rel='noopener noreferrer'>${span}</a>`

@@ -1,3 +1,4 @@
+import { limitMarks } from '../../codecs/text/marks'
 import { formatValue } from './number-formats'
 import type { CellRecord } from './sheet'
 
@@ -14,7 +15,7 @@ export const formatCellValue = (value: string | number | boolean, format: string
 /** The text that a cell shows, which is also the text that search looks at. */
 export const cellDisplayText = (cell: CellRecord | undefined): string => {
   if (!cell) return ''
-  if (cell.w !== undefined) return cell.w
+  if (cell.w !== undefined) return limitMarks(cell.w)
   if (cell.v === undefined || cell.v === null) return ''
   return cell.v instanceof Date ? cell.v.toLocaleDateString() : String(cell.v)
 }

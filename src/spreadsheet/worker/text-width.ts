@@ -1,3 +1,4 @@
+import { limitMarks } from '../../codecs/text/marks'
 import type { CellStyle } from './cell-style'
 import type { FontRecord } from './styles'
 
@@ -49,7 +50,7 @@ export const createTextMeasurer = () => {
   const measureLine = createCanvasMeasurer()
   return (text: string, { font, alignment }: CellStyle = {}, enough = 0) => {
     const [points, css] = [fontPoints(font), fontToCss(font)]
-    const pieces = text.split(alignment?.wrapText ? /[\r\n\t \u00a0\-/]+/ : /\r\n|\r|\n/)
+    const pieces = limitMarks(text).split(alignment?.wrapText ? /[\r\n\t \u00a0\-/]+/ : /\r\n|\r|\n/)
     let widest = 0
     for (const piece of pieces) {
       const estimate = estimateTextWidth(piece, points)

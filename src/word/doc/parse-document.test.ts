@@ -83,7 +83,12 @@ const encrypted = 0x100
 test.each<[string, Uint8Array, string, string | undefined]>([
   ['no compound file', new Uint8Array(600), 'Not a Compound File Binary document', undefined],
   ['another compound file', compoundFile({ Workbook: new Uint8Array(9) }), 'Missing WordDocument stream', undefined],
-  ['a protected package', compoundFile({ EncryptedPackage: new Uint8Array(9) }), 'Missing WordDocument', 'encrypted'],
+  [
+    'a protected package with a word for old programs',
+    compoundFile({ EncryptedPackage: new Uint8Array(9), WordDocument: new Uint8Array([0xdc, 0xa5]) }),
+    'Missing WordDocument',
+    'encrypted',
+  ],
   ['a protected document', docOf([text('a')], { flags: encrypted }), 'Encrypted .doc files', 'encrypted'],
   ['an old document', compoundFile({ WordDocument: new Uint8Array([0xdc, 0xa5]) }), 'Missing table stream', 'tooOld'],
   [

@@ -13,10 +13,11 @@ export const openMainStream = (input: BinaryInput) => {
   const file = openWordCompoundFile(input)
   const warnings: ReaderWarning[] = [...file.warnings]
   const stream = file.getStream('/WordDocument')
-  if (stream) return { file, warnings, stream }
+  // A password turns newer documents into such a file. Some hold a main stream too, which only says so to old programs.
+  const isLocked = file.getEntry('/EncryptedPackage') !== undefined
+  if (stream && !isLocked) return { file, warnings, stream }
   const message = 'Missing WordDocument stream'
-  // A password turns newer documents into such a file.
-  throw file.getEntry('/EncryptedPackage') ? new UnreadableDocumentError('encrypted', message) : new Error(message)
+  throw isLocked ? new UnreadableDocumentError('encrypted', message) : new Error(message)
 }
 
 /** The stream of pictures. A document without it, or with a damaged one, still has its text. */

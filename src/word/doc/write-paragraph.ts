@@ -1,6 +1,7 @@
 // Writes paragraphs as markup.
 
 import { escapeHtml } from '../../codecs/text/escape'
+import { limitMarks } from '../../codecs/text/marks'
 import { symbolText } from '../../codecs/text/symbols'
 import { element } from '../markup'
 import type { Block, ParagraphBlock } from './document'
@@ -45,7 +46,7 @@ interface Line {
 const writeText = (text: string, style: CharacterState, line: Line, context: WriterContext) => {
   const content = splitScriptRuns(text, style)
     .map(run => {
-      const written = escapeHtml(symbolText(run.font, run.text) ?? run.text)
+      const written = escapeHtml(symbolText(run.font, run.text) ?? limitMarks(run.text))
       if (!run.font || run.font === style.fontFamily) return written
       return `<span${styleAttribute({ 'font-family': context.fontFamilyCss(run.font) })}>${written}</span>`
     })

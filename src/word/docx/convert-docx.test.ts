@@ -344,6 +344,15 @@ test('styles build on each other, and emphasis within emphasis is plain', () => 
   expect(inner).toMatch(/font-style:normal/)
 })
 
+test('a solid fill without a colour is none', () => {
+  const fills = ['', 'auto'].map(color => paragraph('a', `<w:shd w:val="solid" w:color="${color}"/>`))
+  const { pages, cssOf } = convert(docxOf(fills.join('')))
+  expect(find(pages, 'p').map(element => /background[^;]*/.exec(cssOf(element))?.[0])).toEqual([
+    undefined,
+    expect.stringContaining('#000000'),
+  ])
+})
+
 test('text and lines in the dark are light, unless they stand on a light fill', () => {
   const line = '<w:pBdr><w:top w:val="single" w:color="000000"/></w:pBdr>'
   const body =

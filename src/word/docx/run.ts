@@ -1,5 +1,6 @@
 // A run: text and objects that look alike.
 
+import { limitMarks } from '../../codecs/text/marks'
 import { symbolCharacter, symbolText } from '../../codecs/text/symbols'
 import { lookup } from '../lookup'
 import type { PageNode } from '../model'
@@ -69,7 +70,7 @@ const sharedMark = /^[‘’“”…—·]/
 const sharedMarks = /([‘’“”…—·]+)/
 
 const addText = (element: XmlElement, { format, add }: RunWriter) => {
-  const written = textOf(element)
+  const written = limitMarks(textOf(element))
   const text = element.attributes['xml:space'] === 'preserve' ? written : trimSpace(written)
   const { ascii, hAnsi, eastAsia, hint } = format.fonts ?? {}
   const symbols = symbolText(ascii ?? hAnsi, text)

@@ -15,7 +15,8 @@ export const readFill = (element: XmlElement | undefined, theme: Theme): Fill | 
   const { 'w:val': pattern = 'clear', 'w:fill': fill, 'w:color': ink, 'w:themeFill': themeFill } = element.attributes
   const back = readColor(fill) ?? (fill === undefined || themeFill ? theme.color(themeFill) : undefined)
   const front = readColor(ink) ?? '000000'
-  if (pattern === 'solid') return front
+  // Some programs write no colour where there is no fill.
+  if (pattern === 'solid') return ink === '' ? 'none' : front
   const percent = /^pct(\d+)$/.exec(pattern)?.[1]
   if (percent) return mix(back ?? 'FFFFFF', front, Number(percent) / 100)
   return back && !(theme.hidesWhite && /^f{6}$/i.test(back)) ? back : 'none'

@@ -1,6 +1,7 @@
 // The texts of OpenDocument packages, without their looks.
 
 import { openZip } from '../../codecs/packages/zip'
+import { limitMarks } from '../../codecs/text/marks'
 import { parseXml, type XmlElement } from '../../codecs/text/xml'
 
 /** Some paragraphs in the order of the document. */
@@ -70,7 +71,7 @@ const createCollector = (isPresentation: boolean) => {
   const addText = (element: XmlElement) => {
     const text = textOf(element).replace(/\s+/g, ' ').trim()
     if (!text) return
-    for (const piece of cutText(text)) {
+    for (const piece of cutText(limitMarks(text))) {
       left.texts--
       left.letters -= piece.length
       if (!isFull()) pages[pages.length - 1]?.push(piece)

@@ -1,6 +1,7 @@
 // Takes web pages and plain text apart, so that they can be shown in portions.
 
 import { escapeHtml } from '../../codecs/text/escape'
+import { limitMarks } from '../../codecs/text/marks'
 import type { MarkupPiece } from '../markup'
 
 /** Text that is laid out as a whole. */
@@ -12,7 +13,7 @@ function* cutText(text: string) {
     const limit = start + longestText
     const places = ['\n', ' '].map(space => text.lastIndexOf(space, limit - 1) + 1)
     const end = limit < text.length ? (places.find(place => place > start) ?? limit) : limit
-    yield text.slice(start, end)
+    yield limitMarks(text.slice(start, end))
     start = end
   }
 }
@@ -24,8 +25,13 @@ export function* piecesOfText(text: string): Generator<MarkupPiece> {
 /** Elements within more elements than this vanish, and their contents move up: web views would take ever longer. */
 const deepest = 60
 
+/** An element with more attributes loses them all: web views take ever longer over each. */
+const mostAttributes = 500
+
 const attributesOf = ({ attributes }: Element) =>
-  [...attributes].map(({ name, value }) => ` ${name}="${escapeHtml(value)}"`).join('')
+  attributes.length > mostAttributes
+    ? ''
+    : [...attributes].map(({ name, value }) => ` ${name}="${escapeHtml(value)}"`).join('')
 
 const isElement = (node: Node): node is Element => node.nodeType === 1
 const isText = (node: Node): node is Text => node.nodeType === 3
@@ -35,7 +41,7 @@ const isTakenApart = (node: Node): node is Element =>
   isElement(node) && (node.firstElementChild !== null || node.textContent!.length > longestText)
 
 function* piecesOfLeaf(node: Node) {
-  if (isElement(node)) yield node.outerHTML
+  if (isElement(node)) yield node.attributes.length > mostAttributes ? escapeHtml(node.textContent!) : node.outerHTML
   else if (isText(node)) for (const piece of cutText(node.data)) yield escapeHtml(piece)
 }
 

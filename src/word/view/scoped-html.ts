@@ -1,5 +1,6 @@
 // Web pages as markup that is safe to show, in portions, with the styles that they may keep.
 
+import { isEndlesslyNested } from '../../codecs/text/css-nesting'
 import { type DocumentLinkPolicy, isSafeInlineCss, sanitizeForeignHtmlToString } from '../../viewer'
 import { element, type MarkupPiece, portionsOf } from '../markup'
 import type { MarkupPortion } from '../model'
@@ -29,6 +30,7 @@ const cleanDeclarations = (css: string, page: Document) => {
 }
 
 const readRules = (css: string, view: Window & typeof globalThis) => {
+  if (isEndlesslyNested(css)) return []
   try {
     const sheet = new view.CSSStyleSheet()
     sheet.replaceSync(css)
@@ -37,6 +39,9 @@ const readRules = (css: string, view: Window & typeof globalThis) => {
     return [] // The text is no style sheet, or the web view can't read one apart from the page.
   }
 }
+
+/** Styles of a type that no browser knows: they are read here, after a look at them, and nowhere on the way. */
+const withIdleStyles = (markup: string) => markup.replace(/<style(?=[\s/>])/gi, '$& type="-"')
 
 /** The page's own rules, kept to the element that `scope` selects. Only simple ones that load nothing survive. */
 const scopeStyles = (documents: Document[], scope: string, page: Document) => {
@@ -77,7 +82,7 @@ export const readHtml = async (
 ): Promise<ScopedMarkup> => {
   if (!page.defaultView) throw new Error('The Word HTML target must belong to a browser document')
   const { markup, findFile } = readWebPage(bytes)
-  const { documents, isCut } = await parseHtml(markup, page, signal)
+  const { documents, isCut } = await parseHtml(withIdleStyles(markup), page, signal)
   const files = placePictures(documents, findFile)
   const clean = (html: string) =>
     sanitizeForeignHtmlToString(page, html, { externalLinkPolicy, externalResourcePolicy })

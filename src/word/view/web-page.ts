@@ -2,6 +2,7 @@
 // (MHTML, RFC 2557).
 
 import { decodeUnits } from '../../codecs/binary/binary'
+import { isBearableSvg } from '../../codecs/pictures/svg-size'
 import { decodeText, detectTextEncoding } from '../../viewer'
 import { isWebArchive } from '../input-kind'
 
@@ -109,7 +110,9 @@ export const readWebPage = (bytes: Uint8Array): WebPage => {
     markup: page ? decodePage(bytesOf(page), parameterOf(page, 'charset')) : '',
     findFile(address) {
       const part = files.get(resolve(address, base))
-      return part && new Blob([bytesOf(part)], { type: typeOf(part) })
+      if (!part) return undefined
+      const [type, data] = [typeOf(part), bytesOf(part)]
+      return type === 'image/svg+xml' && !isBearableSvg(data) ? undefined : new Blob([data], { type })
     },
   }
 }

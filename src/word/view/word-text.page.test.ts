@@ -47,6 +47,15 @@ test('a web page keeps its simple styles, for itself only, and runs and loads no
   expect(target.innerHTML).not.toMatch(/a\.example|onclick|x\(\)|:hover\{color: red/)
 })
 
+test.each([
+  ['rules within rules', `<style>${'p{'.repeat(9000)}</style>`],
+  ['rules whose ends are none', `<STYLE type="text/css">${'p{a:"}";b:url(});'.repeat(9000)}</STYLE>`],
+  ['attributes', `<i ${Array.from({ length: 50_000 }, (_, index) => `a${index}`).join(' ')}></i>`],
+])('thousands of %s neither crash the web view nor keep it busy', async (_, markup) => {
+  await show(`${markup}<p>a</p>`, 'html')
+  expect(target.querySelector('.zelvo-stage')!.textContent!.trim()).toBe('a')
+})
+
 const archive = `MIME-Version: 1.0
 Content-Type: multipart/related;
  boundary="next"

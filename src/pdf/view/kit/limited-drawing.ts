@@ -3,6 +3,7 @@
 
 import { createTimeLimit } from '../../../viewer'
 import { OPS, type PDFPageProxy } from './kit'
+import { watchMeshes } from './limited-mesh'
 
 /** What one operator may take, in milliseconds, if it repeats itself. A large picture takes its time on an old phone. */
 const longestOperator = 1000
@@ -46,6 +47,10 @@ class TooLongError extends Error {}
 let deadline = Number.POSITIVE_INFINITY
 let repeats = 0
 
+const checkTime = () => {
+  if (performance.now() > deadline) throw new TooLongError('A part of the page takes too long to draw.')
+}
+
 /** How many states are saved on each canvas that is watched. */
 const savedStates = new WeakMap<CanvasRenderingContext2D, number>()
 
@@ -54,13 +59,12 @@ const watchCanvas = (context: CanvasRenderingContext2D) => {
   if (savedStates.has(context)) return
   savedStates.set(context, 0)
   const { save, restore, drawImage } = context
-  const checkTime = () => {
-    if (++repeats > mostRepeats && performance.now() > deadline)
-      throw new TooLongError('A part of the page takes too long to draw.')
+  const countRepeat = () => {
+    if (++repeats > mostRepeats) checkTime()
   }
   const count = (change: number) => savedStates.set(context, savedStates.get(context)! + change)
   context.save = () => {
-    checkTime()
+    countRepeat()
     count(1)
     save.call(context)
   }
@@ -69,7 +73,7 @@ const watchCanvas = (context: CanvasRenderingContext2D) => {
     restore.call(context)
   }
   context.drawImage = (...picture: unknown[]) => {
-    checkTime()
+    countRepeat()
     drawImage.apply(context, picture as Parameters<typeof drawImage>)
   }
 }
@@ -160,6 +164,8 @@ const limitedPages = new WeakSet<PDFPageProxy>()
 export const limitPageDrawing = (page: PDFPageProxy, watch: DrawingWatch) => {
   if (limitedPages.has(page)) return
   limitedPages.add(page)
+  watchMeshes(page.objs, checkTime)
+  watchMeshes(page.commonObjs, checkTime)
   const render = page.render.bind(page)
   const limited = new WeakSet<KitDrawing>()
   page.render = request => {
