@@ -1,12 +1,12 @@
 // Pictures of drawn pages, as small as they get without a loss that anybody sees.
 
-import { crc32, PNG_SIGNATURE } from './raster'
+import { PNG_SIGNATURE, pngChunk } from './raster'
 
-const mostColours = 256
+const mostColors = 256
 const photoQuality = 0.9
 
 /** The rows of a PNG with a byte for each pixel, the number of its colour; undefined when there are too many colours. */
-const numberColours = ({ data, width, height }: ImageData) => {
+const numberColors = ({ data, width, height }: ImageData) => {
   const pixels = new Uint32Array(data.buffer)
   const rows = new Uint8Array((width + 1) * height) // Each begins with its filter: none.
   const numbers = new Map<number, number>()
@@ -19,7 +19,7 @@ const numberColours = ({ data, width, height }: ImageData) => {
       last = pixels[from]
       const known = numbers.get(last)
       number = known ?? numbers.size
-      if (number === mostColours) return undefined
+      if (number === mostColors) return undefined
       if (known === undefined) {
         numbers.set(last, number)
         palette.push(...data.subarray(from * 4, from * 4 + 3))
@@ -28,16 +28,6 @@ const numberColours = ({ data, width, height }: ImageData) => {
     rows[to++] = number
   }
   return { rows, palette }
-}
-
-const chunk = (type: string, data: ArrayLike<number>) => {
-  const bytes = new Uint8Array(data.length + 12)
-  const view = new DataView(bytes.buffer)
-  view.setUint32(0, data.length)
-  for (let index = 0; index < 4; index++) bytes[4 + index] = type.charCodeAt(index)
-  bytes.set(data, 8)
-  view.setUint32(data.length + 8, crc32(bytes.subarray(4, -4)))
-  return bytes
 }
 
 /** In one go: handed on in pieces, as from a blob, the same takes five times as long. */
@@ -50,17 +40,22 @@ const deflate = async (bytes: BufferSource) => {
 }
 
 /** Browsers write four bytes for each pixel, and so three times as much for a page of text. */
-const encodeFewColours = async (canvas: HTMLCanvasElement) => {
+const encodeFewColors = async (canvas: HTMLCanvasElement) => {
   const { width, height } = canvas
   const image = canvas.getContext('2d')?.getImageData(0, 0, width, height)
-  const numbered = image && typeof CompressionStream === 'function' && numberColours(image)
+  const numbered = image && typeof CompressionStream === 'function' && numberColors(image)
   if (!numbered) return undefined
   const header = new Uint8Array(13)
   new DataView(header.buffer).setUint32(0, width)
   new DataView(header.buffer).setUint32(4, height)
   header.set([8, 3], 8) // 8 bits a pixel, which number a colour.
-  const chunks = [chunk('IHDR', header), chunk('PLTE', numbered.palette), chunk('IDAT', await deflate(numbered.rows))]
-  return new Blob([new Uint8Array(PNG_SIGNATURE), ...chunks, chunk('IEND', [])], { type: 'image/png' })
+  const chunks = [
+    pngChunk('IHDR', header),
+    pngChunk('PLTE', numbered.palette),
+    pngChunk('IDAT', await deflate(numbered.rows)),
+    pngChunk('IEND', []),
+  ]
+  return new Blob([new Uint8Array(PNG_SIGNATURE), ...chunks], { type: 'image/png' })
 }
 
 /**
@@ -70,7 +65,7 @@ const encodeFewColours = async (canvas: HTMLCanvasElement) => {
 export const encodePagePicture = async (canvas: HTMLCanvasElement) => {
   const encode = (type: string, quality?: number) =>
     new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
-  const exact = (await encodeFewColours(canvas)) ?? (await encode('image/png'))
+  const exact = (await encodeFewColors(canvas)) ?? (await encode('image/png'))
   // Letters and lines never take less as a JPEG.
   if (!exact || exact.size < (canvas.width * canvas.height) / 8) return exact
   const photo = await encode('image/jpeg', photoQuality)

@@ -1,21 +1,11 @@
 // Makes one colour of a PNG file (ISO/IEC 15948) transparent: a chunk says so, and the packed pixels stay as they are.
 
 import { concatBytes, viewOf } from '../binary/binary'
-import { crc32 } from './raster'
+import { pngChunk } from './raster'
 
 /** Chunk types, as the four letters are stored. */
 const [PLTE, IDAT, tRNS] = [0x504c5445, 0x49444154, 0x74524e53]
 const [TRUE_COLOR, INDEXED] = [2, 3]
-
-const transparencyChunk = (data: readonly number[]) => {
-  const chunk = new Uint8Array(12 + data.length)
-  const view = viewOf(chunk)
-  view.setUint32(0, data.length)
-  view.setUint32(4, tRNS)
-  chunk.set(data, 8)
-  view.setUint32(8 + data.length, crc32(chunk.subarray(4, 8 + data.length)))
-  return chunk
-}
 
 /** The file with this colour transparent; undefined for one that has transparent parts already, or no plain colours. */
 export const clearPngColor = (png: Uint8Array, color: readonly number[]) => {
@@ -31,7 +21,7 @@ export const clearPngColor = (png: Uint8Array, color: readonly number[]) => {
       const isClear = (entry: number) => color.every((channel, index) => palette[entry * 3 + index] === channel)
       data = Array.from({ length: palette.length / 3 }, (_, entry) => (isClear(entry) ? 0 : 255))
     }
-    if (type === IDAT) return data && concatBytes(png.subarray(0, at), transparencyChunk(data), png.subarray(at))
+    if (type === IDAT) return data && concatBytes(png.subarray(0, at), pngChunk('tRNS', data), png.subarray(at))
   }
   return undefined
 }

@@ -73,7 +73,7 @@ const crcTable = Uint32Array.from({ length: 256 }, (_, entry) => {
   return entry
 })
 
-export const crc32 = (bytes: Uint8Array) => {
+const crc32 = (bytes: Uint8Array) => {
   let register = -1
   for (let index = 0; index < bytes.length; index++) {
     register = crcTable[(register ^ bytes[index]) & 255] ^ (register >>> 8)
@@ -82,6 +82,18 @@ export const crc32 = (bytes: Uint8Array) => {
 }
 
 export const PNG_SIGNATURE = [137, 80, 78, 71, 13, 10, 26, 10]
+
+/** One part of a PNG file, such as "IHDR". */
+export const pngChunk = (type: string, data: ArrayLike<number>) => {
+  const chunk = new Uint8Array(12 + data.length)
+  const view = new DataView(chunk.buffer)
+  view.setUint32(0, data.length)
+  for (let index = 0; index < 4; index++) chunk[4 + index] = type.charCodeAt(index)
+  chunk.set(data, 8)
+  view.setUint32(8 + data.length, crc32(chunk.subarray(4, -4)))
+  return chunk
+}
+
 const MAX_STORED_BLOCK = 65535
 
 /** A PNG file of RGBA pixels. Its size follows from the picture's, and is compared with the budget beforehand. */

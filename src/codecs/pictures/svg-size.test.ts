@@ -7,6 +7,7 @@ const svg = (content: string, before = '') =>
 const isBearable = (text: string) => isBearableSvg(new TextEncoder().encode(text))
 const nested = (tag: string, depth: number) => `<${tag}>`.repeat(depth) + `</${tag}>`.repeat(depth)
 const endless = svg(`<style>${'p{'.repeat(9000)}</style>`)
+const nestedColor = `${'rgb(from '.repeat(20_000)}red${' r g b)'.repeat(20_000)}`
 const uses = (levels: number) =>
   Array.from({ length: levels }, (_, level) => {
     return `<g id="a${level + 1}">${`<use xlink:href="#a${level}"/>`.repeat(10)}</g>`
@@ -23,6 +24,7 @@ test.each([
 test.each([
   endless,
   svg(nested('g', 900)),
+  svg(`<path fill="${nestedColor}"/>`),
   svg(`<g id="a0"><path/></g>${uses(9)}<use href="#a9"/>`),
   svg('<style>&a;</style>', '<!DOCTYPE svg [<!ENTITY a "p{p{">]>'),
   svg(`<image href="data:image/svg+xml;base64,${btoa(endless)}"/>`),

@@ -30,7 +30,7 @@ const isBearableText = (svg: string) => {
     if (attributes.id) named.set(`#${attributes.id}`, element)
     if (depth > deepest || (/(?:^|:)style$/.test(name) && isEndlesslyNested(textOf(element)))) return false
     return (
-      Object.values(attributes).every(isBearableInside) &&
+      Object.values(attributes).every(value => !isEndlesslyNested(value) && isBearableInside(value)) &&
       children.every(child => typeof child === 'string' || look(child, depth + 1))
     )
   }

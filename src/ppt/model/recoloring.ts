@@ -32,15 +32,13 @@ const readChanges = (record: PptRecord, { bytes, colors, records }: DrawingConte
 export const recolored = (assetId: string, record: PptRecord, context: DrawingContext) => {
   const changes = readChanges(record, context)
   if (!changes.size) return assetId
-  const { assets } = context
-  const id = [assetId, ...[...changes].flat()].join('-').replace(/#/g, '')
-  if (assets.has(id)) return id
-  const asset = assets.list.find(each => each.id === assetId)
-  if (asset?.mimeType !== 'image/svg+xml' || asset.bytes.length > assets.remaining()) return assetId
-  const svg = new TextDecoder().decode(asset.bytes)
-  const shown = svg.replace(/"(#[\da-f]{6})"/g, (quoted, color) =>
-    changes.has(color) ? `"${changes.get(color)}"` : quoted,
-  )
-  assets.add([{ ...asset, id, bytes: new TextEncoder().encode(shown) }])
-  return id
+  const newId = [assetId, ...[...changes].flat()].join('-').replace(/#/g, '')
+  return context.assets.addChanged(assetId, newId, ({ mimeType, bytes }) => {
+    if (mimeType !== 'image/svg+xml') return undefined
+    const svg = new TextDecoder().decode(bytes)
+    const shown = svg.replace(/"(#[\da-f]{6})"/g, (quoted, color) =>
+      changes.has(color) ? `"${changes.get(color)}"` : quoted,
+    )
+    return new TextEncoder().encode(shown)
+  })
 }

@@ -106,13 +106,9 @@ const NO_COLOR = 0xffffffff
 const withoutColor = (assetId: string, value: number | undefined, { assets, colors }: DrawingContext) => {
   if (value === undefined || value === NO_COLOR) return assetId
   const { color } = colorOf(value, colors)
-  const id = `${assetId}-without-${color.slice(1)}`
-  if (assets.has(id)) return id
-  const asset = assets.list.find(each => each.id === assetId)
-  const bytes = asset?.mimeType === 'image/png' ? clearPngColor(asset.bytes, channelsOf(color)) : undefined
-  if (!asset || !bytes || bytes.length > assets.remaining()) return assetId
-  assets.add([{ ...asset, id, bytes }])
-  return id
+  return assets.addChanged(assetId, `${assetId}-without-${color.slice(1)}`, ({ mimeType, bytes }) =>
+    mimeType === 'image/png' ? clearPngColor(bytes, channelsOf(color)) : undefined,
+  )
 }
 
 /** The picture that a shape shows: undefined without one, null when it is missing. */

@@ -122,7 +122,7 @@ export const renderMedia = (shape: PptShape, context: SlideRenderContext) => {
   ]
   const box = 'width:100%;height:100%;display:flex;align-items:center;justify-content:center'
   // Controls need more room than the small icon that stands for a sound.
-  const [width, height] = kind === 'video' ? [0, 0] : [300, 54]
-  const size = `width="${n(Math.max(bounds.width, width))}" height="${n(Math.max(bounds.height, height))}"`
+  const [leastWidth, leastHeight] = kind === 'video' ? [0, 0] : [300, 54]
+  const size = `width="${n(Math.max(bounds.width, leastWidth))}" height="${n(Math.max(bounds.height, leastHeight))}"`
   return `<foreignObject x="0" y="0" ${size}><div xmlns="http://www.w3.org/1999/xhtml" style="${box}"><${tag} ${attributes.filter(Boolean).join(' ')}>Embedded media</${tag}></div></foreignObject>`
 }

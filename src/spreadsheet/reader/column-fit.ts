@@ -123,10 +123,9 @@ export const fitColumns = (sheet: Omit<Sheet, 'charts'>, options: ColumnFitOptio
       if (!text || isLeftOut(column) || (merge && (merge.s.r !== row || merge.s.c !== column))) continue
       const layers = [sheet.columns[column]?.s, rowStyle, cell?.s]
       const style = layers.reduce<CellStyle>((below, layer) => mergeStyle(below, layer), {})
-      const needed = measure(text, style)
       if (style.alignment?.shrinkToFit && widths[column]) continue
       const count = merge ? merge.e.c - column + 1 : 1
-      let missing = needed
+      let missing = measure(text, style)
       for (let at = column; at < column + count; at++) missing -= widths[at] || least
       if (missing <= 0) continue
       for (let at = column; at < column + count; at++) widen(at, (widths[at] || least) + missing / count)

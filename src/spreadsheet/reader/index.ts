@@ -4,6 +4,7 @@
 import type { CellStyle } from '../worker/cell-style'
 import { utils as library } from '../worker/library'
 import { createTableStyler } from '../worker/tables'
+import { pointsToPixels } from '../worker/text-width'
 import { type ColumnFitOptions, fitColumns, measureTextWidth, pixelsToWidth, widthToPixels } from './column-fit'
 import { addTable, type LibrarySheet, toViewerSheet } from './library-sheet'
 import { findMergeIssues } from './merge-issues'
@@ -46,7 +47,7 @@ export const utils = {
   autofit_columns: fitSheetColumns,
   col_width_to_px: (width: number) => widthToPixels(width),
   px_to_col_width: (pixels: number) => pixelsToWidth(pixels),
-  row_height_to_px: (points: number) => (points * 96) / 72,
+  row_height_to_px: pointsToPixels,
   px_to_row_height: (pixels: number) => (pixels * 72) / 96,
   resolve_table_cell_style: resolveTableCellStyle,
 }

@@ -23,7 +23,7 @@ export const imageViewerCss = `
   min-height: 100%;
   padding: 24px;
 }
-.image-stage > * > img {
+.image-sheet > img {
   display: block;
   flex: none;
   max-width: none;
@@ -31,7 +31,7 @@ export const imageViewerCss = `
   box-shadow: 0 8px 28px rgba(15, 23, 42, .18);
   cursor: zoom-in;
 }
-.image-stage > * > img:focus-visible { outline: 3px solid #21a366; outline-offset: 4px; }
+.image-sheet > img:focus-visible { outline: 3px solid #21a366; outline-offset: 4px; }
 .image-lightbox {
   position: absolute;
   top: 0;

@@ -29,6 +29,7 @@ export const renderImage: FileRenderHandler = async (bytes, target, type, contex
   stage.className = 'image-stage'
   // As large as the picture, so that covers keep their places on it at every zoom and on paper.
   const sheet = stage.appendChild(page.createElement('div'))
+  sheet.className = 'image-sheet'
   sheet.append(picture)
   registerExportAdapter({
     includeDocumentStyles: false,

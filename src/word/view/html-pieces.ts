@@ -1,5 +1,6 @@
 // Takes web pages and plain text apart, so that they can be shown in portions.
 
+import { isEndlesslyNested } from '../../codecs/text/css-nesting'
 import { escapeHtml } from '../../codecs/text/escape'
 import { limitMarks } from '../../codecs/text/marks'
 import type { MarkupPiece } from '../markup'
@@ -25,13 +26,17 @@ export function* piecesOfText(text: string): Generator<MarkupPiece> {
 /** Elements within more elements than this vanish, and their contents move up: web views would take ever longer. */
 const deepest = 60
 
-/** An element with more attributes loses them all: web views take ever longer over each. */
+/** With more attributes than this, web views take ever longer over each. */
 const mostAttributes = 500
 
-const attributesOf = ({ attributes }: Element) =>
-  attributes.length > mostAttributes
-    ? ''
-    : [...attributes].map(({ name, value }) => ` ${name}="${escapeHtml(value)}"`).join('')
+/** An element whose attributes would keep the web view busy, or crash it, loses them all. */
+const hasBearableAttributes = ({ attributes }: Element) =>
+  attributes.length <= mostAttributes && ![...attributes].some(({ value }) => isEndlesslyNested(value))
+
+const attributesOf = (element: Element) =>
+  hasBearableAttributes(element)
+    ? [...element.attributes].map(({ name, value }) => ` ${name}="${escapeHtml(value)}"`).join('')
+    : ''
 
 const isElement = (node: Node): node is Element => node.nodeType === 1
 const isText = (node: Node): node is Text => node.nodeType === 3
@@ -41,7 +46,7 @@ const isTakenApart = (node: Node): node is Element =>
   isElement(node) && (node.firstElementChild !== null || node.textContent!.length > longestText)
 
 function* piecesOfLeaf(node: Node) {
-  if (isElement(node)) yield node.attributes.length > mostAttributes ? escapeHtml(node.textContent!) : node.outerHTML
+  if (isElement(node)) yield hasBearableAttributes(node) ? node.outerHTML : escapeHtml(node.textContent!)
   else if (isText(node)) for (const piece of cutText(node.data)) yield escapeHtml(piece)
 }
 

@@ -40,8 +40,14 @@ const readRules = (css: string, view: Window & typeof globalThis) => {
   }
 }
 
-/** Styles of a type that no browser knows: they are read here, after a look at them, and nowhere on the way. */
-const withIdleStyles = (markup: string) => markup.replace(/<style(?=[\s/>])/gi, '$& type="-"')
+/** Longer than any program writes it, and long enough to crash the web view by values within one another. */
+const endlessStyle = /\bstyle\s*=\s*(?:"[^"]{5000,}"|'[^']{5000,}'|[^\s"'>][^\s>]{5000,})/gi
+
+/**
+ * Style sheets of a type that no browser knows: they are read here, after a look at them, and nowhere on the way. The
+ * styles of single elements can't wait, so endless ones go.
+ */
+const withIdleStyles = (markup: string) => markup.replace(endlessStyle, '').replace(/<style(?=[\s/>])/gi, '$& type="-"')
 
 /** The page's own rules, kept to the element that `scope` selects. Only simple ones that load nothing survive. */
 const scopeStyles = (documents: Document[], scope: string, page: Document) => {

@@ -47,9 +47,13 @@ test('a web page keeps its simple styles, for itself only, and runs and loads no
   expect(target.innerHTML).not.toMatch(/a\.example|onclick|x\(\)|:hover\{color: red/)
 })
 
+const nestedColor = `${'rgb(from '.repeat(20_000)}red${' r g b)'.repeat(20_000)}`
+
 test.each([
   ['rules within rules', `<style>${'p{'.repeat(9000)}</style>`],
   ['rules whose ends are none', `<STYLE type="text/css">${'p{a:"}";b:url(});'.repeat(9000)}</STYLE>`],
+  ['colours within colours', `<p/style = "color:${nestedColor}"></p>`],
+  ['them in a drawing', `<svg><g fill="${nestedColor}"><path d="M0 0h9v9"/></g></svg>`],
   ['attributes', `<i ${Array.from({ length: 50_000 }, (_, index) => `a${index}`).join(' ')}></i>`],
 ])('thousands of %s neither crash the web view nor keep it busy', async (_, markup) => {
   await show(`${markup}<p>a</p>`, 'html')
