@@ -9,6 +9,7 @@ test.each([
   // Not the exact characters, which phones lack or draw as coloured pictures.
   ['Wingdings', 0x6c, '●'],
   ['wingdings', 0xf0e0, '→'],
+  ['Symbol', 0xf094, '□'],
   ['Wingdings', 0x2022, undefined],
   ['Arial', 0x6c, undefined],
 ])('%s has %i as %s', (font, code, character) => {

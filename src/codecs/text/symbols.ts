@@ -80,7 +80,8 @@ export const symbolCharacter = (font: string | undefined, code: number) => {
   // Documents move these characters into a private area.
   const own = code >= 0xf000 && code <= 0xf0ff ? code - 0xf000 : code
   if (own > 0xff) return undefined
-  return isDingbats ? dingbat(own) : symbol(name, own)
+  // For a character that it lacks, such a font draws a box; forms use it as one to tick.
+  return (isDingbats ? dingbat(own) : symbol(name, own)) ?? (own === code ? undefined : '□')
 }
 
 /**

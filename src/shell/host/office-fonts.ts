@@ -49,9 +49,9 @@ const rules = () =>
     ),
   )
 
-/** Offers the fonts to an office document, and loads what nearly every one takes of them. */
+/** Offers the fonts to whatever may name them, and loads what nearly every office document takes of them. */
 export const provideOfficeFonts = (documentName: string) => {
-  if (!/\.(?:doc|xls|ppt)[xm]?$/i.test(documentName)) return
+  if (/\.(?:pdf|csv|tsv)$/i.test(documentName)) return
   const style = document.createElement('style')
   style.textContent = rules().join('\n')
   document.head.append(style)

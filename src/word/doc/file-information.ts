@@ -17,7 +17,7 @@ export const storyKinds = [
 export type StoryKind = (typeof storyKinds)[number]
 
 /** Positions of structures in the list of all places. */
-const structures = { Stshf: 1, PlcfBteChpx: 12, PlcfBtePapx: 13, SttbfFfn: 15, Clx: 33 }
+const structures = { Stshf: 1, PlcfSed: 6, PlcfBteChpx: 12, PlcfBtePapx: 13, SttbfFfn: 15, Dop: 31, Clx: 33 }
 
 export interface FileInformationBlock {
   /** 0xA5EC in documents that Word 97 or a later one saved. */
@@ -69,3 +69,11 @@ export const readStructure = (table: Uint8Array, { places }: FileInformationBloc
   const [start, length] = places[name]
   return table.subarray(start, start + length)
 }
+
+/** Where the document's properties say how its pages are laid out; those of Word 97 end before. */
+const layoutOptions = 512
+const ADDS_SPACING = 1 << 2
+
+/** Whether the distances that two paragraphs keep add up. Otherwise the larger one counts, as on web pages. */
+export const addsSpacing = (properties: Uint8Array) =>
+  properties.length <= layoutOptions || (properties[layoutOptions] & ADDS_SPACING) !== 0

@@ -30,7 +30,11 @@ const ofKind = (properties: Lists, kind: SinglePropertyModifier['kind']) =>
 
 const fontSlots = ['fontFamily', 'fontFamilyEastAsia', 'fontFamilyOther', 'fontFamilyBi'] as const
 
-export const createFormats = ({ styles, defaultFonts, resolveStyle }: StyleSheet, fonts: FontEntry[]) => {
+export const createFormats = (
+  { styles, defaultFonts, resolveStyle }: StyleSheet,
+  fonts: FontEntry[],
+  addsSpacing: boolean,
+) => {
   const fontNames = (state: CharacterState) =>
     Object.fromEntries(
       fontSlots.map((slot, index) => {
@@ -83,7 +87,10 @@ export const createFormats = ({ styles, defaultFonts, resolveStyle }: StyleSheet
       return {
         styleId,
         styleName: styles[styleId]?.name.trim() ?? '',
-        paraState: foldParagraphProperties(mergeProperties(resolveStyle(styleId).paraProps, direct)),
+        paraState: {
+          ...foldParagraphProperties(mergeProperties(resolveStyle(styleId).paraProps, direct)),
+          addsSpacing,
+        },
         tableState: foldTableProperties(mergeProperties(tableStyle, row)),
       }
     }),

@@ -13,6 +13,10 @@ const colorOf = (ref: number | undefined, index: number | undefined) =>
 
 const BLACK = '#000000'
 
+/** The room between a line and what it stands beside, in twips; none without a line. */
+export const roomBeside = (border: Border | undefined) =>
+  border?.borderType && !border.nil ? (border.space ?? 0) * 20 : 0
+
 const borderCss = (border: Border | undefined, black: string) => {
   if (!border?.borderType || border.nil) return undefined
   const { borderType, lineWidth = 0, colorRef, color } = border
@@ -68,7 +72,7 @@ const paperCss = (paper: string | undefined): Record<string, string | undefined>
   return { 'background-color': paper, color: isDark ? '#ffffff' : undefined }
 }
 
-const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
+export const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
   if (!shading || shading.nil) return {}
   const { pattern } = shading
   const back = colorOf(shading.backgroundColorRef, shading.backgroundColorIndex)

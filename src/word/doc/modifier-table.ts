@@ -91,6 +91,7 @@ export const SprmOpcodes = {
   sprmCFDStrike: [0x2a53, 'doubleStrike', bool],
   sprmCHpsPos: [0x4845, 'positionHalfPoints', i16],
   sprmCCharScale: [0x4852, 'scale', u16],
+  sprmCShd80: [0x4866, 'shading', o => readShd80(o, 0)],
   sprmCIstd: [0x4a30, 'charStyleId', u16],
   sprmCHps: [0x4a43, 'fontSizeHalfPoints', u16],
   sprmCRgFtc0: [0x4a4f, 'fontFamilyId', u16],
@@ -105,6 +106,7 @@ export const SprmOpcodes = {
   sprmCPicLocation: [0x6a03, 'pictureOffset', u32],
   sprmCSymbol: [0x6a09, 'symbol', o => ({ font: o.u16(0), charCode: o.u16(2) })],
   sprmCDxaSpace: [0x8840, 'spacing', i16],
+  sprmCShd: [0xca71, 'shading', o => readShd(o, 1)],
 
   // Paragraphs
   sprmPJc80: [0x2403, 'alignment', u8],
@@ -124,6 +126,8 @@ export const SprmOpcodes = {
   sprmPFDyaAfterAuto: [0x245c, 'spacingAfterAuto', bool],
   // Counts from the side where lines begin.
   sprmPJc: [0x2461, 'alignment', o => ({ fromStart: o.u8(0) })],
+  // Keeps no distance from neighbours of the same style, as items of a list do.
+  sprmPFContextualSpacing: [0x246d, 'joinsStyle', bool],
   sprmPIlvl: [0x260a, 'listLevel', u8],
   sprmPPc: [0x261b, 'framePosition', u8],
   sprmPWHeightAbs: [0x442b, 'frameHeight', i16],
@@ -163,6 +167,9 @@ export const SprmOpcodes = {
   sprmPBrcRight: [0xc651, 'borderRight', brc],
   sprmPBrcBetween: [0xc652, 'borderBetween', brc],
   sprmPBrcBar: [0xc653, 'borderBar', brc],
+
+  // Sections
+  sprmSBkc: [0x3009, 'sectionStart', u8],
 
   // Table rows
   sprmTFCantSplit90: [0x3403, 'cantSplit', bool],

@@ -4,13 +4,13 @@ import { BinaryReader } from '../../codecs/binary/binary'
 import { SprmOpcodes, shortOpcodes } from './modifier-table'
 
 export interface SinglePropertyModifier {
-  kind: 'para' | 'char' | 'table'
+  kind: 'para' | 'char' | 'table' | 'section'
   name: string
   value: unknown
 }
 
 /** What a modifier is about, by number. */
-const kinds: Record<number, SinglePropertyModifier['kind']> = { 1: 'para', 2: 'char', 5: 'table' }
+const kinds: Record<number, SinglePropertyModifier['kind']> = { 1: 'para', 2: 'char', 4: 'section', 5: 'table' }
 const known = new Map(
   Object.values(SprmOpcodes).map(([opcode, name, read]) => [opcode, { kind: kinds[(opcode >> 10) & 7], name, read }]),
 )

@@ -2,7 +2,7 @@
 
 import type { BinaryInput } from '../../codecs/binary/binary'
 import type { Block, ParagraphBlock, ReaderWarning, WordBinaryDocument } from './document'
-import { type FileInformationBlock, readStructure } from './file-information'
+import { addsSpacing, type FileInformationBlock, readStructure } from './file-information'
 import { type FontEntry, readFontTable } from './font-table'
 import { createFormats } from './formats'
 import { readCharacterRuns, readParagraphRuns } from './formatting-pages'
@@ -12,6 +12,7 @@ import { createAssets } from './objects'
 import { createParagraphReader, mostParagraphs, readParagraphs } from './paragraph'
 import type { WordBinaryParseOptions } from './pictures'
 import { readDocumentText } from './piece-table'
+import { joinSections } from './sections'
 import { shownStories } from './stories'
 import { openMainStream, openStreams } from './streams'
 import { readStyleSheet, type StyleDefinition } from './style-sheet'
@@ -66,10 +67,11 @@ export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOpt
   const { fib, table, data } = openStreams(main)
   const structure = (name: keyof FileInformationBlock['places']) => readStructure(table, fib, name)
 
-  const { text, pieces } = readDocumentText(stream, structure('Clx'))
+  const { text: stored, pieces } = readDocumentText(stream, structure('Clx'))
+  const text = joinSections(stored, stream, structure('PlcfSed'))
   const styleSheet = readStyleSheet(structure('Stshf'))
   const fonts = readFontTable(structure('SttbfFfn'))
-  const formats = createFormats(styleSheet, fonts)
+  const formats = createFormats(styleSheet, fonts, addsSpacing(structure('Dop')))
   const characterRuns = readCharacterRuns(stream, structure('PlcfBteChpx'), pieces)
   const paragraphRuns = readParagraphRuns(stream, structure('PlcfBtePapx'), pieces, data)
 

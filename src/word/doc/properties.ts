@@ -33,6 +33,7 @@ export interface CharacterState {
   color?: string
   colorBi?: string
   highlight?: { index: number; color: string | undefined }
+  shading?: Shading
   /** Numbers of fonts for Western, East Asian, other and right-to-left text, and their names. */
   fontFamilyId?: number
   fontFamilyEastAsiaId?: number
@@ -58,8 +59,15 @@ export interface ParagraphState {
   alignment: number
   spacingBefore: number
   spacingAfter: number
+  /** Whether the distance is that of web pages, whatever the numbers say. */
+  spacingBeforeAuto?: boolean
+  spacingAfterAuto?: boolean
+  /** Whether it comes on top of the one that the next paragraph keeps. */
+  addsSpacing?: boolean
   lineSpacing: number
   lineSpacingRule: 'auto' | 'atLeast' | 'exact'
+  /** Whether it keeps no distance from neighbours of the same style. */
+  joinsStyle?: boolean
   leftIndent: number
   rightIndent: number
   firstLineIndent: number

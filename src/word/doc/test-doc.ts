@@ -38,6 +38,10 @@ interface TestOptions {
   pieces?: [start: number, end: number, changes?: PieceChanges][]
   /** Characters of the stories that follow the main one. */
   otherStories?: number[]
+  /** How the sections after page breaks begin: 0 for the same page. All others begin on a new one. */
+  sectionStarts?: number[]
+  /** The document's properties (DOP). */
+  properties?: Uint8Array
   flags?: number
   data?: Uint8Array
   /** Further streams of the file by path. */
@@ -109,8 +113,17 @@ const writePieces = (pieces: NonNullable<TestOptions['pieces']>) => {
   return { clx: concat([lists, u8(2), u32(table.length), table]), length: cps[cps.length - 1] }
 }
 
+/** The table of the sections, and their lists of modifiers, which begin at a place of the main stream. */
+const writeSections = (stored: string, kinds: number[], place: number) => {
+  const ends = [...stored.matchAll(/\f/g)].slice(0, kinds.length).map(({ index }) => index + 1)
+  const lists = kinds.map(kind => concat([u16(3), sprm(0x3009, kind)]))
+  const descriptions = [-1, ...kinds.map((_, index) => place + index * 5)].map(at => [u16(0), u32(at), u16(0, 0, 0)])
+  return { table: concat([u32(0, ...ends, stored.length), descriptions]), lists }
+}
+
 export const docOf = (paragraphs: TestParagraph[], options: TestOptions = {}) => {
   const { styles = [{ name: 'Normal' }], fonts = ['Arial'], otherStories = [], flags = 0, data, streams } = options
+  const { sectionStarts = [], properties = new Uint8Array() } = options
   const characters: Stretch[] = []
   const blocks: Stretch[] = []
   let stored = ''
@@ -134,11 +147,16 @@ export const docOf = (paragraphs: TestParagraph[], options: TestOptions = {}) =>
   const characterPages = writePages(characters, firstPage, 1)
   const paragraphPages = writePages(blocks, firstPage + characterPages.pages.length, 13)
 
+  const pagesEnd = (firstPage + characterPages.pages.length + paragraphPages.pages.length) * pageSize
+  const sections = writeSections(stored, sectionStarts, pagesEnd)
+
   const structures: [index: number, bytes: Uint8Array][] = [
     [1, concat([u16(18, styles.length, 10, 0, 0, 0, 0, 0, 0, 0), styles.map(writeStyle)])],
+    [6, sections.table],
     [12, characterPages.binTable],
     [13, paragraphPages.binTable],
     [15, concat([u16(fonts.length, 0), fonts.map(writeFont)])],
+    [31, properties],
     [33, clx],
   ]
   const places = new Uint32Array(93 * 2)
@@ -165,6 +183,7 @@ export const docOf = (paragraphs: TestParagraph[], options: TestOptions = {}) =>
       body,
       characterPages.pages,
       paragraphPages.pages,
+      sections.lists,
     ]),
     '1Table': concat(structures.map(([, bytes]) => bytes)),
     ...(data && { Data: data }),

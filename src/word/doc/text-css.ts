@@ -2,7 +2,7 @@
 
 import { escapeHtml } from '../../codecs/text/escape'
 import { onDarkPage } from '../ink'
-import { boxCss } from './line-css'
+import { boxCss, roomBeside, shadingCss } from './line-css'
 import { alignmentName, type CharacterState, type ParagraphState } from './properties'
 
 export type CssRules = Record<string, string | number | false | undefined>
@@ -63,6 +63,8 @@ export const hasSameFont = (one: CharacterState, other: CharacterState) =>
 /** In half points, of text for which nothing names a size. */
 const defaultSize = 20
 
+export const textSize = (state: CharacterState) => directedLooks(state).size ?? defaultSize
+
 /** Exponents and indices are smaller, and lines stay as high as they are without them. */
 const scripts = ['', 'super', 'sub']
 
@@ -81,6 +83,8 @@ export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): 
   const { bold, italic, size = defaultSize } = directedLooks(state)
   const { highlight, scale, spacing, positionHalfPoints } = state
   const script = scripts[state.script ?? 0]
+  const fill = highlight?.color ? { 'background-color': highlight.color } : shadingCss(state.shading)
+  const ink = textColorCss(state)
   return {
     'font-weight': bold && 700,
     'font-style': italic && 'italic',
@@ -88,8 +92,8 @@ export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): 
     ...fontCss(state, fontFamilyCss),
     'font-size': `${size / (script ? 3 : 2)}pt`,
     'line-height': script && 0,
-    ...textColorCss(state),
-    'background-color': highlight?.color,
+    ...fill,
+    ...(ink.color && ink),
     'letter-spacing': pxUnlessZero(spacing),
     'font-variant-caps': state.smallCaps && 'small-caps',
     'text-transform': state.caps && 'uppercase',
@@ -111,8 +115,8 @@ const lineHeight = ({ lineSpacing, lineSpacingRule }: ParagraphState) => {
   return lines === 1 ? 'normal' : lines
 }
 
-/** How far to the left of its text a sheet still has paper. */
-const leftmost = -700
+/** How far to the left of its text a sheet still has paper, without what stays free at its edge. */
+const leftmost = -400
 
 /** A place where text may begin without leaving the sheet. */
 export const onSheet = (left: number) => Math.max(left, leftmost)
@@ -125,13 +129,41 @@ const alignmentCss = ({ alignment }: ParagraphState): CssRules => {
   return name === 'distributed' ? { 'text-align': 'justify', 'text-align-last': 'justify' } : { 'text-align': name }
 }
 
+/** The distance between paragraphs of web pages. At the edge of a cell the style sheet takes it away. */
+const webSpacing = px(280)
+
+const spacingCss = (state: ParagraphState): CssRules => {
+  const { borders, shading, addsSpacing, joinsAbove, joinsBelow } = state
+  const before = state.spacingBeforeAuto && !addsSpacing && `var(--zelvo-before,${webSpacing})`
+  const after = state.spacingAfterAuto && !addsSpacing && `var(--zelvo-after,${webSpacing})`
+  // Of two margins only the larger one shows.
+  const isWithin = joinsBelow || (addsSpacing && !shading && !Object.values(borders).some(line => line?.borderType))
+  return {
+    'padding-top': pxUnlessZero(roomBeside(borders.top)),
+    'padding-bottom': pxUnlessZero(roomBeside(borders.bottom)),
+    [joinsAbove ? 'padding-top' : 'margin-top']: before || pxUnlessZero(state.spacingBefore),
+    [isWithin ? 'padding-bottom' : 'margin-bottom']: after || pxUnlessZero(state.spacingAfter),
+  }
+}
+
+/** Lines beside text stand outside of its indents, so that it begins where other text does. */
+const placeCss = (state: ParagraphState): CssRules => {
+  const { borders, leftIndent, rightIndent, rtlPara } = state
+  const [start, end] = [roomBeside(borders.left), roomBeside(borders.right)]
+  const [left, right] = rtlPara ? [end, start] : [start, end]
+  return {
+    'margin-left': pxUnlessZero(onSheet(leftIndent + hangingIndent(state)) - hangingIndent(state) - left),
+    'margin-right': pxUnlessZero(rightIndent - right),
+    'padding-left': pxUnlessZero(left),
+    'padding-right': pxUnlessZero(right),
+    'text-indent': pxUnlessZero(state.firstLineIndent),
+  }
+}
+
 export const paragraphCss = (state: ParagraphState): CssRules => ({
   ...alignmentCss(state),
-  [state.joinsAbove ? 'padding-top' : 'margin-top']: pxUnlessZero(state.spacingBefore),
-  [state.joinsBelow ? 'padding-bottom' : 'margin-bottom']: pxUnlessZero(state.spacingAfter),
-  'margin-left': pxUnlessZero(onSheet(state.leftIndent + hangingIndent(state)) - hangingIndent(state)),
-  'margin-right': pxUnlessZero(state.rightIndent),
-  'text-indent': pxUnlessZero(state.firstLineIndent),
+  ...spacingCss(state),
+  ...placeCss(state),
   'line-height': lineHeight(state),
   'break-inside': state.keepLines && 'avoid',
   'break-after': state.keepNext && 'avoid',

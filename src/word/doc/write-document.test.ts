@@ -54,7 +54,7 @@ test.each<[string, Document, string, string[]?]>([
   [
     'text without a size doesn’t take that of its neighbour',
     [[{ runs: [['a', sprm(0x4a43, 40, 0)], ['b']] }]],
-    '<p {font-size:20pt}>a<span {font-size:10pt}>b</span></p>',
+    '<p><span {font-size:20pt}>a</span>b</p>',
   ],
   [
     'exponents are small, and the text after them is not',
@@ -78,6 +78,7 @@ test.each<[string, Document, string, string[]?]>([
     '<p>bc</p>',
   ],
   ['fields show their results', [[text('\x13HYPERLINK "https://a.example/"\x14a\x15 \x13PAGE\x15b')]], '<p>a b</p>'],
+  ['the line after a last break shows', [[text('a\x0b')]], '<p>a<br><br></p>'],
   ['empty lines are as high as their mark', [[text('', sprm(0x4a43, 40, 0))]], '<p {font-size:20pt}><br></p>'],
   [
     'markup in text is text',
@@ -160,4 +161,45 @@ test('neighbours with the same lines around them stand in one box', () => {
   const markup = markupOf([['a', 'b', 'c'].map(letter => text(letter, [], { looks: box }))])
   const lines = markup.split('</p>').map(paragraph => (paragraph.match(/border-(?:top|bottom)(?=:)/g) ?? []).join())
   expect(lines).toEqual(['border-top', '', 'border-bottom', ''])
+})
+
+test('text without a colour of its own is white on a dark fill', () => {
+  const fill = sprm(0xca71, 10, 0, 0, 0, 255, 128, 0, 0, 0, 0, 0)
+  expect(stylesIn(markupOf([[text('a', fill)]]), 'color', 'background-color')).toBe(
+    '<p><span {background-color:#800000;color:#ffffff}>a</span></p>',
+  )
+})
+
+test('sections begin on the page of the last one where the document says so', () => {
+  const section = (content: string) => text(content, [], { end: '\f' })
+  const lines = [section('a'), text('b'), section(''), section('c'), text('d')]
+  const markup = stylesIn(markupOf([lines, { sectionStarts: [0, 0, 2] }]))
+  expect(markup).toBe('<p>a</p><p>b</p><p>c<span></span></p><p>d</p>')
+})
+
+test('items of a list keep no distance from one another', () => {
+  const paragraph = [sprm(0xa414, 120, 0), sprm(0x246d, 1)]
+  const styles = [{ name: 'Normal' }, { name: 'List', paragraph }]
+  const lines = [text('a', [], { style: 1 }), text('b', [], { style: 1 }), text('c')]
+  expect(stylesIn(markupOf([lines, { styles }]), 'padding-bottom')).toBe(
+    '<p>a</p><p {padding-bottom:8px}>b</p><p>c</p>',
+  )
+})
+
+test('lines beside text leave it where it is', () => {
+  const looks = [sprm(0x6425, 4, 1, 0, 3), sprm(0x840f, 0x68, 1)]
+  expect(stylesIn(markupOf([[text('a', [], { looks })]]), 'margin-left', 'padding-left')).toBe(
+    '<p {margin-left:20px;padding-left:4px}>a</p>',
+  )
+})
+
+const WEB_SPACING = 0
+const ADDED_SPACING = 4
+test.each([
+  ['are those of web pages', WEB_SPACING, 'margin-top:var(--zelvo-before,18.666666666666668px);margin-bottom:8px'],
+  ['add up in older documents', ADDED_SPACING, 'padding-bottom:8px;margin-top:4px'],
+])('distances between paragraphs %s', (_what, option, css) => {
+  const looks = [sprm(0xa413, 60, 0), sprm(0x245b, 1), sprm(0xa414, 120, 0)]
+  const properties = new Uint8Array(600).fill(option, 512, 513)
+  expect(markupOf([[text('a', [], { looks })], { properties }])).toContain(css)
 })

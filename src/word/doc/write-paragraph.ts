@@ -6,9 +6,9 @@ import { symbolText } from '../../codecs/text/symbols'
 import { element } from '../markup'
 import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
-import type { CharacterState } from './properties'
+import type { CharacterState, ParagraphState } from './properties'
 import { slugify } from './slugify'
-import { styleAttribute, textColorCss } from './text-css'
+import { styleAttribute, textColorCss, textSize } from './text-css'
 import { writeLink } from './write-link'
 import { renderAttachmentLink, renderImage } from './write-media'
 import type { WriterContext } from './writer-context'
@@ -73,6 +73,7 @@ const writeWithBlanks = (text: string, style: CharacterState, line: Line, contex
 }
 
 const longestPiece = 10_000
+const lineBreak = '<br>'
 
 const writeInline = (node: InlineNode, line: Line, context: WriterContext) => {
   if (context.isLeftOut(node.style)) return ''
@@ -80,7 +81,7 @@ const writeInline = (node: InlineNode, line: Line, context: WriterContext) => {
     case 'text':
       return writeLink(writeWithBlanks(node.text, node.style, line, context), node.href, context)
     case 'lineBreak':
-      return '<br>'
+      return lineBreak
     case 'pageBreak':
       return '<span class="zelvo-page-break"></span>'
     case 'image':
@@ -93,15 +94,18 @@ const writeInline = (node: InlineNode, line: Line, context: WriterContext) => {
 /** In a few pieces: a paragraph may be of any length. */
 function* writeInlines(inlines: InlineNode[], line: Line, context: WriterContext) {
   let markup = ''
-  let isEmpty = true
+  let isLastLineEmpty = true
   for (const node of inlines) {
-    markup += writeInline(node, line, context)
+    const written = writeInline(node, line, context)
+    if (written) isLastLineEmpty = written === lineBreak
+    markup += written
     if (markup.length < longestPiece) continue
     yield markup
-    isEmpty = false
     markup = ''
   }
-  if (markup || isEmpty) yield markup || '<br>'
+  // Web views leave out the line after the last break, and documents have it.
+  if (isLastLineEmpty) markup += lineBreak
+  if (markup) yield markup
 }
 
 const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
@@ -113,10 +117,19 @@ const classesOf = ({ paraState, styleName }: ParagraphBlock) =>
     .filter(Boolean)
     .join(' ')
 
+/** Lines are as high as the text in them. What decides for all of a paragraph's must not make one of them higher. */
+const smallestText = (inlines: InlineNode[]) => {
+  let smallest: CharacterState | undefined
+  for (const { type, style } of inlines) {
+    if (type === 'text' && (!smallest || textSize(style) < textSize(smallest))) smallest = style
+  }
+  return smallest
+}
+
 export function* renderParagraph(paragraph: ParagraphBlock, context: WriterContext, isInCell = false) {
   const { inlines, paragraphMark, paraState } = paragraph
-  // Lines are as high as their text, and empty ones as high as the mark at their end.
-  const text = inlines.find(({ type }) => type === 'text')?.style ?? paragraphMark
+  // Without text, the mark at the end decides.
+  const text = smallestText(inlines) ?? paragraphMark
   const line = { text, canGrow: paraState.lineSpacingRule === 'atLeast' }
   const attributes = ` class="${classesOf(paragraph)}"${context.paragraphStyle(paraState, text)}`
   yield* element(isInCell ? 'div' : 'p', attributes, writeInlines(inlines, line, context))
@@ -155,19 +168,52 @@ const boxOf = (block: Block | undefined) => {
   return hasLines && !borders.between?.borderType ? JSON.stringify([borders, leftIndent, rightIndent]) : undefined
 }
 
-const withoutLinesBetween = (block: Block, joinsAbove: boolean, joinsBelow: boolean): Block =>
-  block.type === 'paragraph' && (joinsAbove || joinsBelow)
-    ? { ...block, paraState: { ...block.paraState, joinsAbove, joinsBelow } }
-    : block
+interface Neighbour {
+  box: string | undefined
+  style: number | undefined
+}
 
-/** The blocks as they show: of a reviewer's changes what the reader wants to see, and neighbours with the same lines in one box. */
+const noNeighbour: Neighbour = { box: undefined, style: undefined }
+
+const neighbourFrom = (block: Block): Neighbour => ({
+  box: boxOf(block),
+  style: block.type === 'paragraph' ? block.styleId : undefined,
+})
+
+/** How paragraphs look beside others; those that look alike share one record. */
+const statesBeside = new WeakMap<ParagraphState, Record<string, ParagraphState>>()
+
+const besideNeighbours = (block: Block, own: Neighbour, above: Neighbour, below: Neighbour): Block => {
+  if (block.type !== 'paragraph') return block
+  const { paraState } = block
+  const [joinsAbove, joinsBelow] = [above, below].map(({ box }) => box !== undefined && box === own.box)
+  const [isCloseAbove, isCloseBelow] = [above, below].map(
+    ({ style }) => paraState.joinsStyle === true && style === own.style,
+  )
+  const key = [joinsAbove, joinsBelow, isCloseAbove, isCloseBelow].map(Number).join('')
+  const known = statesBeside.get(paraState) ?? {}
+  statesBeside.set(paraState, known)
+  known[key] ??= {
+    ...paraState,
+    joinsAbove,
+    joinsBelow,
+    ...(isCloseAbove && { spacingBefore: 0, spacingBeforeAuto: false }),
+    ...(isCloseBelow && { spacingAfter: 0, spacingAfterAuto: false }),
+  }
+  return { ...block, paraState: known[key] }
+}
+
+/**
+ * The blocks as they show: of a reviewer's changes what the reader wants to see, neighbours with the same lines in one box,
+ * and the items of a list close together.
+ */
 export function* shownBlocks(blocks: Iterable<Block>, context: WriterContext): Generator<Block> {
   let last: Block | undefined
-  let [above, box] = [undefined, undefined] as (string | undefined)[]
+  let [above, own] = [noNeighbour, noNeighbour]
   for (const next of joinParagraphs(blocks, context)) {
-    const below = boxOf(next)
-    if (last) yield withoutLinesBetween(last, box !== undefined && box === above, box !== undefined && box === below)
-    ;[last, above, box] = [next, box, below]
+    const below = neighbourFrom(next)
+    if (last) yield besideNeighbours(last, own, above, below)
+    ;[last, above, own] = [next, own, below]
   }
-  if (last) yield withoutLinesBetween(last, box !== undefined && box === above, false)
+  if (last) yield besideNeighbours(last, own, above, noNeighbour)
 }

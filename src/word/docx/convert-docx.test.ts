@@ -92,11 +92,14 @@ test('bullets show without the symbol font, and long labels push their text to t
     `<w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/><w:lvlText w:val="${text}"/><w:pPr><w:ind w:left="360" w:hanging="360"/></w:pPr></w:lvl>`
   const list = (id: number, text: string) =>
     `<w:abstractNum w:abstractNumId="${id}">${level(text)}</w:abstractNum><w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`
-  const numbering = list(1, '\uf0b7') + list(2, '\uf0fc') + list(3, 'Section 1')
-  const { pages } = convert(docxOf([1, 2, 3].map(id => item('a', 0, id)).join(''), { parts: { numbering } }))
+  const labels = ['\uf0b7', '\uf0fc', 'Section 1', '一、']
+  const numbering = labels.map((text, index) => list(index + 1, text)).join('')
+  const { pages } = convert(
+    docxOf(labels.map((_, index) => item('a', 0, index + 1)).join(''), { parts: { numbering } }),
+  )
   const lines = find(pages, 'p')
-  expect(lines.map(textOf)).toEqual(['•\ta', '✓\ta', 'Section 1\ta'])
-  expect(lines.map(({ tabs }) => tabs?.stops.map(({ position }) => position))).toEqual([undefined, undefined, [0]])
+  expect(lines.map(textOf)).toEqual(['•\ta', '✓\ta', 'Section 1\ta', '一、\ta'])
+  expect(lines.map(({ tabs }) => tabs?.stops.map(({ position }) => position))).toEqual([undefined, undefined, [0], [0]])
 })
 
 test('a style takes away stops that it doesn’t have, and tabs go to those that are left', () => {
@@ -342,6 +345,15 @@ test('styles build on each other, and emphasis within emphasis is plain', () => 
   const [outer, inner] = find(pages, 'p').map(cssOf)
   expect(outer).toMatch(/font-size:16px.*font-style:italic.*color:#AA0000/)
   expect(inner).toMatch(/font-style:normal/)
+})
+
+test.each([
+  ['', 'none'],
+  ['<w:kern w:val="2"/>', 'normal'],
+  ['<w:kern w:val="40"/>', 'none'],
+])('letters of a run with "%s" have the kerning %s', (properties, kerning) => {
+  const { pages, cssOf } = convert(docxOf(paragraph('AV', '', properties)))
+  expect(cssOf(find(pages, 'p')[0])).toContain(`font-kerning:${kerning};`)
 })
 
 test('a solid fill without a colour is none', () => {

@@ -32,6 +32,9 @@ export interface RunFormat {
   script?: string
   raise?: number
   spacing?: number
+  /** The size from which on letters move closer where their shapes allow it; 0 for none. */
+  kerning?: number
+  ligatures?: boolean
   emphasis?: string
   shadow?: boolean
   outline?: boolean
@@ -88,6 +91,8 @@ const readers = lookup<Reader>({
   'w:szCs': length('sizeComplex', fromHalfPoints),
   'w:position': length('raise', fromHalfPoints),
   'w:spacing': length('spacing', fromTwips),
+  'w:kern': length('kerning', fromHalfPoints),
+  'w14:ligatures': ({ attributes }) => ({ ligatures: /^(?:standard|all)/.test(attributes['w14:val'] ?? '') }),
   'w:rFonts': (element, theme) => ({ fonts: readFonts(element, theme) }),
   'w:color': ({ attributes }, theme) => ({
     color: readColor(attributes['w:val']) ?? theme.color(attributes['w:themeColor']) ?? 'auto',
@@ -176,6 +181,15 @@ const fontsOf = ({ fonts = {}, rightToLeft }: RunFormat) => {
   return order.filter((name): name is string => Boolean(name?.trim()))
 }
 
+/** Letters move together only where the document asks for it, so that lines end where they did for the author. */
+const typographyCss = (format: RunFormat) => {
+  const { kerning, ligatures, rightToLeft } = format
+  return (
+    `font-kerning:${kerning && sizeOf(format) >= kerning ? 'normal' : 'none'};` +
+    `font-variant-ligatures:${ligatures || rightToLeft ? 'normal' : 'no-common-ligatures'};`
+  )
+}
+
 /** CSS that text inherits from its paragraph; complete, so that nothing else shines through. */
 export const inheritedCss = (format: RunFormat, context: DocumentContext, around?: Color) => {
   const isComplex = format.rightToLeft === true
@@ -188,7 +202,8 @@ export const inheritedCss = (format: RunFormat, context: DocumentContext, around
     `color:${colorCss(format, context, around)}`,
     `letter-spacing:${format.spacing ? px(format.spacing) : 'normal'}`,
     `text-transform:${format.caps ? 'uppercase' : 'none'}`,
-    `font-variant-caps:${format.smallCaps ? 'small-caps' : 'normal'};`,
+    `font-variant-caps:${format.smallCaps ? 'small-caps' : 'normal'}`,
+    typographyCss(format),
   ].join(';')
 }
 

@@ -47,6 +47,15 @@ test('a long word stays in its cell', async () => {
   expect(span.right).toBeLessThanOrEqual(cell.right)
 })
 
+test('paragraphs spaced like those of web pages keep no distance from the edges of their cell', async () => {
+  const styles = [{ name: 'Normal', paragraph: [sprm(0x245b, 1), sprm(0x245c, 1)] }]
+  const cell = { content: [text('a'), text('b')], width: 2000 }
+  await show(docOf(rowOf([cell]), { styles, properties: new Uint8Array(600) }))
+  const [first, last] = [...target.querySelectorAll('td > div')].map(paragraph => getComputedStyle(paragraph))
+  expect([first.marginTop, last.marginBottom]).toEqual(['0px', '0px'])
+  expect(Number.parseFloat(first.marginBottom)).toBeCloseTo(18.67, 1)
+})
+
 test('text stays readable on its fill in the dark theme, and white fills are as dark as the paper', async () => {
   const [black, navy] = [1, 9].map(color => sprm(0x2a42, color))
   const exact = sprm(0x6870, 0x60, 0x30, 0, 0)

@@ -48,6 +48,11 @@ export const docxStyle = `
   tab-size: 0;
   text-indent: 0;
 }
+/* As far apart as full stops are, and counted from the end, where those of all lines stand below each other. */
+.docx-dots {
+  background: radial-gradient(circle, currentcolor 0.04em, transparent 0.06em) right bottom / 0.25em 0.14em repeat-x;
+  -webkit-print-color-adjust: exact;
+}
 /* Where sheets of paper have to be measured, nothing is left out. */
 .docx[data-docx-whole], .docx[data-docx-whole] > article, .docx-print-document .docx, .docx-print-document .docx > article {
   content-visibility: visible !important;

@@ -113,6 +113,22 @@ test.each(['left', 'center'])('tabs reach their stops in text that is aligned %s
   expect(target.querySelector('article p')!.textContent).toBe('left\tmiddle\tright')
 })
 
+test('tabs reach their stops also when the font of their text comes late', async () => {
+  const status = vi.spyOn(document.fonts, 'status', 'get').mockReturnValue('loading')
+  let arrive = () => {}
+  const late = new Promise<FontFaceSet>(resolve => {
+    arrive = () => resolve(document.fonts)
+  })
+  vi.spyOn(document.fonts, 'ready', 'get').mockReturnValue(late)
+  const tabs = '<w:tabs><w:tab w:val="right" w:pos="6000"/></w:tabs>'
+  await show(docxOf(`<w:p><w:pPr>${tabs}</w:pPr><w:r><w:t>left</w:t><w:tab/><w:t>right</w:t></w:r></w:p>`))
+  target.querySelector<HTMLElement>('article p')!.style.letterSpacing = '5px'
+  status.mockReturnValue('loaded')
+  arrive()
+  await vi.waitFor(() => expect(placeOf('right').right).toBeCloseTo(400, 0))
+  vi.restoreAllMocks()
+})
+
 test('an underlined tab is a line to fill in', async () => {
   const tab = (underline: string) => `<w:r><w:rPr><w:u w:val="${underline}"/></w:rPr><w:tab/></w:r>`
   const tabs = '<w:tabs><w:tab w:pos="3000"/></w:tabs>'

@@ -24,7 +24,13 @@ export const wordBinaryBaseCss = `
 export const binaryTextStyle = `
 .zelvo-page .zelvo-root { font: 10pt/normal "Times New Roman", serif; }
 .zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; tab-size: 48px; }
+/* Columns are often just as wide as their text, and the lines between them take none of that. */
+.zelvo-page .zelvo-cell > .zelvo-paragraph { margin: 0 -0.6px; }
+.zelvo-page .zelvo-cell > .zelvo-paragraph:first-child { --zelvo-before: 0; }
+.zelvo-page .zelvo-cell > .zelvo-paragraph:last-child { --zelvo-after: 0; }
 .zelvo-page .zelvo-table { margin: 0; }
+/* Documents with narrower margins than ours have tables that reach into these. */
+.zelvo-page .zelvo-part > .zelvo-table { max-width: calc(100% + 38px); }
 .zelvo-page .zelvo-cell { padding: 0 var(--zelvo-gap, 7px); }
 .zelvo-page .zelvo-image { vertical-align: baseline; }
 .zelvo-page .zelvo-blank { border-bottom: 1px solid; line-height: 0; vertical-align: 0.1em; white-space: break-spaces; }
@@ -94,7 +100,8 @@ ${inDarkTheme(
 ${theme} .zelvo-stage { background: ${surface('#111827')}; }
 ${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; }
 ${theme} .zelvo-page .zelvo-cell[style*="background:#fff"],
-${theme} .zelvo-page .zelvo-paragraph[style*="background:#fff"] { background-color: transparent !important; }
+${theme} .zelvo-page .zelvo-paragraph[style*="background:#fff"],
+${theme} .zelvo-page .zelvo-paragraph [style*="background:#fff"] { background-color: transparent !important; }
 ${textInDark(`${theme} .zelvo-page`)}
 ${theme} .zelvo-image { background: #fff; }
 ${theme} .zelvo-link { color: #58a6ff; }

@@ -3,7 +3,7 @@
 import { lookup } from '../lookup'
 import type { BuiltTabs } from './element-builder'
 
-const leaders = lookup<string>({ dot: 'dotted', middleDot: 'dotted', hyphen: 'dashed', underscore: 'solid' })
+const leaders = lookup<string>({ middleDot: 'dotted', hyphen: 'dashed', underscore: 'solid' })
 
 /** Tabs of a paragraph that are set. Those after them keep the web view's own steps. */
 const mostTabs = 100
@@ -76,14 +76,17 @@ interface PlacedTab {
   position: number
 }
 
+/** A tab that begins at a stop goes on to the next one; measured lengths are a little off. */
+const noRoom = 0.1
+
 /** Gives each tab the width that brings the text after it to the next stop. */
 const place = ({ stops, interval, origin }: BuiltTabs['tabs'], measured: MeasuredTab[]) => {
   let shift = 0
   return measured.map(({ tab, start, line, following, isCut, isUnderlined }, index): PlacedTab => {
     if (line !== measured[index - 1]?.line) shift = 0
     const position = start + shift
-    const stop = stops.find(candidate => candidate.position > position + 1)
-    const next = origin + (Math.floor((position + 1 - origin) / interval) + 1) * interval
+    const stop = stops.find(candidate => candidate.position > position + noRoom)
+    const next = origin + (Math.floor((position + noRoom - origin) / interval) + 1) * interval
     const target = stop?.position ?? next
     // Numbers meet at their point; without looking for it, their ends do.
     const isAtEnd = /^(?:right|end|decimal)$/.test(stop?.align ?? '')
@@ -92,6 +95,7 @@ const place = ({ stops, interval, origin }: BuiltTabs['tabs'], measured: Measure
     const width = Math.max(0, target - before - (isAtEnd && isCut ? 0 : position))
     tab.style.width = `${width}px`
     const leader = leaders[stop?.leader ?? '']
+    tab.classList.toggle('docx-dots', stop?.leader === 'dot')
     if (leader) tab.style.borderBottom = `1px ${leader}`
     else if (isUnderlined) Object.assign(tab.style, { borderBottom: '1px solid', verticalAlign: '-0.15em' })
     shift += width
@@ -109,18 +113,22 @@ const findMoved = (paragraph: HTMLElement, placed: PlacedTab[], scale: number) =
   return first < 0 ? [] : placed.slice(first + 1).map(({ tab }) => tab)
 }
 
+interface WrappedTabs extends BuiltTabs {
+  own: HTMLElement[]
+}
+
 /** Every time text moves to another line, the tabs after it are set again; nobody misses those of still longer texts. */
 const mostRounds = 6
 
 /** Sets the tabs of paragraphs that stand on a page. All are measured before any changes the layout. */
-const setTabStops = (paragraphs: BuiltTabs[]) => {
+const setTabStops = (paragraphs: WrappedTabs[]) => {
   const sheet = paragraphs[0]?.paragraph.closest<HTMLElement>('section.docx')
   const scale = (sheet && sheet.getBoundingClientRect().width / sheet.offsetWidth) || 1
-  let open = paragraphs.map(built => ({ ...built, own: wrapTabs(built.paragraph) }))
+  let open = paragraphs
   // Lines are filled from their start before they are aligned.
   for (const { paragraph } of paragraphs) paragraph.style.textAlign = 'start'
   for (let round = 0; open.length && round < mostRounds; round++) {
-    for (const tab of round ? open.flatMap(({ own }) => own) : []) tab.style.width = ''
+    for (const tab of open.flatMap(({ own }) => own)) tab.style.width = ''
     const measured = open.map(built => ({ ...built, own: measure(built.paragraph, built.own, scale) }))
     const placed = measured.map(built => ({ ...built, own: place(built.tabs, built.own) }))
     open = placed
@@ -149,7 +157,17 @@ export const createTabSetter = (scroller: Element) => {
   /** Near paragraphs that have their turn. */
   let due: Element[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
+  let isStopped = false
 
+  const setWrapped = (paragraphs: WrappedTabs[]) => {
+    if (isStopped || !paragraphs.length) return
+    setTabStops(paragraphs)
+    const { fonts } = scroller.ownerDocument
+    // A font that comes late changes the width of its text.
+    if (fonts.status === 'loading') void fonts.ready.then(() => setWrapped(paragraphs))
+  }
+  const setNow = (paragraphs: BuiltTabs[]) =>
+    setWrapped(paragraphs.map(built => ({ ...built, own: wrapTabs(built.paragraph) })))
   const setWaiting = (paragraphs: Element[]) => {
     const found = paragraphs
       .map(paragraph => waiting.get(paragraph))
@@ -158,7 +176,7 @@ export const createTabSetter = (scroller: Element) => {
       waiting.delete(paragraph)
       observer.unobserve(paragraph)
     }
-    setTabStops(found)
+    setNow(found)
   }
   const setDue = () => {
     const turn = countTurn(due)
@@ -183,13 +201,14 @@ export const createTabSetter = (scroller: Element) => {
     /** Sets what a reader sees first at once. */
     set(paragraphs: BuiltTabs[]) {
       const turn = countTurn(paragraphs.map(({ paragraph }) => paragraph))
-      setTabStops(paragraphs.slice(0, turn))
+      setNow(paragraphs.slice(0, turn))
       setWhenNear(paragraphs.slice(turn))
     },
     setWhenNear,
     /** Sets all that still wait, such as for a copy of the whole document. */
     setAll: () => setWaiting([...waiting.keys()]),
     stop() {
+      isStopped = true
       clearTimeout(timer)
       observer.disconnect()
     },
