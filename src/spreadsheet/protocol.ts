@@ -151,9 +151,13 @@ export interface SheetStructure {
 export interface CellFormat {
   /** Any of htLeft, htCenter, htRight, htTop, htMiddle, htBottom, htWrap and htShrink. */
   className?: string
+  /** How many empty cells on the right the text is centred across, besides its own. */
+  across?: number
   style: CellCssStyle
   /** Of cells that hold a number: whether its format leaves the number of digits open. */
   number?: 'general' | 'formatted'
+  /** Of a number that fills its cell: how many characters stand at the left edge, the others at the right one. */
+  lead?: number
   richText?: RichTextRun[]
 }
 

@@ -13,6 +13,7 @@ export interface GridCellStyle extends GridCellLook {
   wrapText?: boolean
   shrinkToFit?: boolean
   number?: CellFormat['number']
+  lead?: number
   richText?: RichTextRun[]
 }
 
@@ -82,7 +83,7 @@ const borderOf = (style: CellCssStyle, side: Side): GridBorder | undefined => {
   return width > 0 ? { width, style: line ?? 'solid', color: style[`border${side}Color`] ?? '#000000' } : undefined
 }
 
-const createGridCellStyle = ({ style, className, number, richText }: CellFormat): GridCellStyle => {
+const createGridCellStyle = ({ style, className, number, lead, richText }: CellFormat): GridCellStyle => {
   const { backgroundColor } = style
   const isOnDark = backgroundColor !== undefined && isDark(backgroundColor)
   const tokens = new Set(className?.split(' '))
@@ -102,6 +103,7 @@ const createGridCellStyle = ({ style, className, number, richText }: CellFormat)
     wrapText: tokens.has('htWrap'),
     shrinkToFit: tokens.has('htShrink'),
     number,
+    lead,
     richText,
   }
 }

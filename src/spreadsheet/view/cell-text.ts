@@ -64,9 +64,16 @@ const turnText = (
 }
 
 /** Clipping cells costs the web view much, so a text that is too long is cut here; all of it stays in the page. */
-const setText = (element: HTMLElement, text: string, shown = text.length) => {
+const setText = (element: HTMLElement, text: string, { shown = text.length, lead = 0 }: CellTextStyle) => {
   if (shown >= text.length) {
-    element.textContent = text
+    const start = text.slice(0, lead)
+    element.textContent = start.trim() ? text.slice(lead) : text
+    if (start.trim()) {
+      const leading = element.ownerDocument.createElement('span')
+      leading.className = 'lead'
+      leading.textContent = start
+      element.prepend(leading)
+    }
     return
   }
   const rest = element.ownerDocument.createElement('span')
@@ -96,12 +103,13 @@ export const fillCellText = (element: HTMLElement, text: string, look: CellTextS
     else style.paddingLeft = space
   }
   if (isPlain) {
-    setText(element, text, look.shown)
+    setText(element, text, look)
     return
   }
   const page = element.ownerDocument
   const content = page.createElement('span')
   if (isMultiline) content.className = 'wrapped'
+  if (look.lead) content.style.width = '100%'
   if (look.shrinkToFit) {
     content.style.transform = 'scale(0.92)'
     content.style.transformOrigin = `${look.horizontalAlign} center`
@@ -112,6 +120,6 @@ export const fillCellText = (element: HTMLElement, text: string, look: CellTextS
     content.append(...look.richText.map(run => createRun(page, run, look)))
     // There are few of these, so they may be clipped.
     if (look.shown !== undefined) style.overflow = 'hidden'
-  } else setText(content, text, look.shown)
+  } else setText(content, text, look)
   element.appendChild(content)
 }

@@ -60,15 +60,18 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
   const styleAt = (row: number, colIndex: number): GridCellStyle | undefined =>
     row < 0 ? undefined : toGridCellStyle(cellFormat(state, row, colIndex - 1))
   const textAt = (row: number, colIndex: number) => cellText(state, row, colIndex - 1)
+  const acrossAt = (row: number, colIndex: number) =>
+    mergeAt(state, row, colIndex) ? 0 : (cellFormat(state, row, colIndex - 1)?.across ?? 0)
   const widthAt = (colIndex: number) => (columns[colIndex]?.hide ? 0 : (columns[colIndex]?.width ?? 0))
 
-  /** Whether a text fits into its cell, and what it may take from empty neighbours where it doesn't. */
-  const fitText = (row: number, colIndex: number, text: string, style: GridCellStyle, side: Side): TextFit => {
+  /** Whether a text fits into the cells that are its own, and what it may take from empty neighbours where it doesn't. */
+  const fitOwnCells = (row: number, colIndex: number, text: string, style: GridCellStyle, side: Side): TextFit => {
     if (style.textRotation) return {}
     const font = fontAt(style.font)
     const span = mergeAt(state, row, colIndex)
+    const lastColumn = colIndex + (span ? span.colspan - 1 : acrossAt(row, colIndex))
     let width = 0
-    for (let column = colIndex; column < colIndex + (span?.colspan ?? 1); column++) width += widthAt(column)
+    for (let column = colIndex; column <= lastColumn; column++) width += widthAt(column)
     // No letter is wider than its font is high, so short texts needn't be measured.
     if (text.length * Number.parseFloat(/[\d.]+(?=px)/.exec(font)![0]) + 2 * cellPadding <= width) return {}
     const needed = Math.ceil(measureText(page, text, font)) + 2 * cellPadding
@@ -80,7 +83,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
         width,
         align,
         freeWidth(offset) {
-          const neighbour = colIndex + offset
+          const neighbour = (offset > 0 ? lastColumn : colIndex) + offset
           const isFree = neighbour > 0 && neighbour < columns.length && !textAt(row, neighbour).trim()
           return isFree && !mergeAt(state, row, neighbour) ? widthAt(neighbour) : undefined
         },
@@ -91,8 +94,9 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     const room = width + (spill ? spill.left + spill.right : 0)
     // Numbers don't go on in a second line.
     const isOneLine = style.number || !(style.wrapText || style.richText || /[\r\n]/.test(text))
-    const scale = isOneLine && !style.shrinkToFit ? Math.min(1, room / needed) : 1
-    if (scale < 1 && scale >= smallestScale[style.number ? 'number' : 'text']) return { spill, scale }
+    const scale = isOneLine ? Math.min(1, room / needed) : 1
+    const smallest = style.shrinkToFit ? 0 : smallestScale[style.number ? 'number' : 'text']
+    if (scale < 1 && scale >= smallest) return { spill, scale }
     if (scale < 1 && style.number) {
       const fits = (form: string) => measureText(page, form, font) + 2 * cellPadding <= width
       return { instead: fitNumber(text, style.number === 'general', fits) }
@@ -101,8 +105,7 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     return { spill, shown: isCut ? countFitting(page, text, font, room - 2 * cellPadding) : undefined }
   }
 
-  /** Whether a text reaches over plain cells only, whose lines it then hides. */
-  const hidesLines = (row: number, colIndex: number, { left, right }: { left: number; right: number }) => {
+  const reachesOverPlainCells = (row: number, colIndex: number, { left, right }: { left: number; right: number }) => {
     const isPlain = (direction: 1 | -1, reach: number) => {
       for (let column = colIndex + direction, covered = 0; covered < reach; column += direction) {
         if (getLook({ rowIndex: row, colIndex: column })) return false
@@ -111,6 +114,15 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
       return true
     }
     return !getLook({ rowIndex: row, colIndex }) && isPlain(-1, left) && isPlain(1, right)
+  }
+
+  const fitText: typeof fitOwnCells = (row, colIndex, text, style, side) => {
+    const fit = fitOwnCells(row, colIndex, text, style, side)
+    const across = acrossAt(row, colIndex)
+    if (!across) return fit
+    let { left, right } = fit.spill ?? { left: 0, right: 0 }
+    for (let offset = 1; offset <= across; offset++) right += widthAt(colIndex + offset)
+    return { ...fit, spill: { left, right } }
   }
 
   const getLook = ({ rowIndex, colIndex }: GridCell): GridCellLook | undefined => {
@@ -131,10 +143,11 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
     // A cell with a format of its own takes nothing from its column.
     const column = own ? undefined : columns[colIndex]
     const style = own ?? {}
-    const horizontalAlign = style.horizontalAlign ?? column?.align ?? 'left'
+    const horizontalAlign = style.lead === undefined ? (style.horizontalAlign ?? column?.align ?? 'left') : 'right'
     const { spill, shown, instead, scale = 1 } = fitText(rowIndex, colIndex, text, style, horizontalAlign)
     return {
       spill,
+      hidesLines: spill && reachesOverPlainCells(rowIndex, colIndex, spill),
       fill(element) {
         const font = scaleFont(fontAt(style.font), scale)
         fillCellText(element, instead ?? text, {
@@ -147,12 +160,12 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
           verticalAlign: style.verticalAlign ?? column?.verticalAlign ?? (style.textRotation ? 'bottom' : 'middle'),
           zoom,
           shown,
+          lead: instead || spill ? undefined : style.lead,
         })
         if (instead) {
           element.title = text
           element.classList.add('replaced')
         }
-        if (spill && hidesLines(rowIndex, colIndex, spill)) element.classList.add('over-lines')
         if (!mark) return
         element.dataset.spreadsheetSearch = mark
         element.dataset.spreadsheetRow = String(rowIndex)

@@ -107,6 +107,33 @@ test('texts keep to the room that they had in the font of the file', async () =>
   expect(widths[1]).toBeLessThan(40 * 0.507 * 10 * 1.02)
 })
 
+test('a currency sign stands at the edge of its cell, and a long text leaves the line above it whole', async () => {
+  const { find } = await show(
+    createWorkbookFile({
+      styles: `<numFmts><numFmt numFmtId="170" formatCode="_($* 0.00_)"/></numFmts><fonts><font/></fonts>
+        <borders><border/><border><bottom style="medium"/></border></borders>
+        <cellXfs><xf/><xf numFmtId="170" borderId="1"/></cellXfs>`,
+      sheets: [
+        {
+          name: 'A',
+          cells: `<row r="1"><c r="A1" s="1"><v>5</v></c></row>${textRow(2, 'A text that goes on into the next cell')}`,
+        },
+      ],
+    }),
+  )
+  await vi.waitFor(() => expect(texts(find)).toEqual([' $5.00 ', 'A text that goes on into the next cell']))
+  const { left, right } = find('.excel-cell')[0].getBoundingClientRect()
+  const sign = find('.lead')[0].getBoundingClientRect()
+  expect(sign.left - left).toBeLessThan(4)
+  expect(sign.right).toBeLessThan((left + right) / 2)
+  const canvas = find('canvas')[0] as HTMLCanvasElement
+  const edge = find('.excel-cell')[1].getBoundingClientRect().top - canvas.getBoundingClientRect().top
+  const line = canvas.getContext('2d')!.getImageData(90 * devicePixelRatio, (edge - 1) * devicePixelRatio, 1, 2)
+  expect([line.data[0], line.data[4]]).toEqual([0, 0])
+  // And nothing lies over it.
+  expect(getComputedStyle(find('.excel-cell')[1]).backgroundImage).toBe('none')
+})
+
 test('a text of several fonts stays in its cell, and the sheet’s outer lines show', async () => {
   const long = '<si><r><t>A text that is much </t></r><r><rPr><b/></rPr><t>too long</t></r></si>'
   const { find } = await show(

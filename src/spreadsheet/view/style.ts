@@ -35,13 +35,13 @@ ${root} .excel-cell.one-line { line-height: inherit !important; }
 ${root} .cut, ${root} .replaced { pointer-events: auto; }
 ${root} .cut::after { content: '…'; }
 ${root} .excel-cell[data-spreadsheet-search="active"] { box-shadow: inset 0 0 0 2px #9a5700; }
-${root} .excel-cell.over-lines { background: linear-gradient(#ffffff, #ffffff) 0 0 / calc(100% - 1px) calc(100% - 1px) no-repeat; }
-${dark} .excel-cell.over-lines { background-image: linear-gradient(#111827, #111827); }
+${root} .excel-cell .lead { float: left; }
 ${root} .excel-cell.center { justify-content: center; text-align: center; }
 ${root} .excel-cell.right { justify-content: flex-end; text-align: right; }
 ${root} .excel-cell.boxed { display: flex; align-items: center; line-height: 1.2 !important; }
 ${root} .excel-cell.top { align-items: flex-start; }
 ${root} .excel-cell.bottom { align-items: flex-end; }
+${root} .excel-cell.bottom > span { margin-bottom: 1px; }
 ${root} .excel-cell > .wrapped { min-width: 0; max-height: 100%; overflow-wrap: anywhere; white-space: pre-wrap; }
 
 ${root} .excel-image-viewport { position: absolute; z-index: 35; overflow: hidden; pointer-events: none; }

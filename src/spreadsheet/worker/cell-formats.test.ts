@@ -3,6 +3,7 @@ import type { PageReplyPayload } from '../protocol'
 import { createWorkbookFile } from '../test-workbook'
 import { formatCellValue } from './cell-text'
 import { applyTint, INDEXED_PALETTE } from './colors'
+import { numberLook } from './number-looks'
 import { createSpreadsheetParserContext, parseSpreadsheetSheet, parseSpreadsheetWorkbook } from './requests'
 
 const readPage = async (file: ArrayBuffer) => {
@@ -14,7 +15,7 @@ const readPage = async (file: ArrayBuffer) => {
 
 const styles = `
   <numFmts><numFmt numFmtId="400" formatCode="0.0&quot; kg&quot;"/></numFmts>
-  <fonts><font><sz val="11"/><name val="Calibri"/></font><font><b/><u/><sz val="12"/><color rgb="FF00B050"/><name val="Arial"/></font><font><vertAlign val="superscript"/></font></fonts>
+  <fonts><font><sz val="11"/><name val="Calibri"/></font><AlternateContent><Choice Requires="hs"><font hs:extension="1"><b/></font></Choice><Fallback><font><b/><u/><sz val="12"/><color rgb="FF00B050"/><name val="Arial"/></font></Fallback></AlternateContent><font><vertAlign val="superscript"/></font></fonts>
   <fills><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill>
     <fill><patternFill patternType="solid"><fgColor theme="4" tint="0.4"/></patternFill></fill>
     <fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill></fills>
@@ -78,6 +79,20 @@ test.each([
   ['0.000000000000000', 162.5, '162.500000000000000'],
   ['# ??/??', -0.99, '- 98/99'],
 ])('the format %s', (format, value, text) => expect(formatCellValue(value, format, false)).toBe(text))
+
+test.each([
+  ['_("$"* #,##0.00_);_("$"* \\(#,##0.00\\)', 3, { lead: 2 }],
+  ['_-* 0 €;-* 0 €', -3, { lead: 1 }],
+  ['$* 0', -3, { lead: 2 }],
+  ['0* "kg"', 3, {}],
+  [40, -3, { color: '#FF0000' }],
+  ['0;[Red]-0', 3, {}],
+  ['[Color10][>=100]0;[Blue][<5]0;0', 100, { color: '#008000' }],
+  ['[Color10][>=100]0;[Blue][<5]0;0', 50, {}],
+  ['"*[Red]"0', 3, {}],
+])('the look that the format %s gives to %d', (format, value, look) => {
+  expect(numberLook(format, value)).toEqual(look)
+})
 
 test('rows are as high as their wrapped lines, unless the file says how high they are', async () => {
   const row = (number: number, height: string) =>

@@ -1,4 +1,5 @@
 // Workbooks that the library reads: old binary ones, OpenDocument, dBASE, and tables written as text or markup.
+import { addBinaryWorkbookLooks } from './binary-workbook-looks'
 import { createFormulaEvaluator, type FindCell, fillFormulas, hasOpenFormulas } from './formulas'
 import { isZipPackage } from './input'
 import { decodeRange, readWithLibrary, type WorkSheet } from './library'
@@ -77,16 +78,18 @@ const toSheet = (name: string, hidden: boolean, sheet: WorkSheet): Sheet => {
 }
 
 /** What the library drops of some files. The values show all the same when it can't be read. */
-const addLooks = (data: ArrayBuffer, sheets: readonly Sheet[]) => {
+const addLooks = async (data: ArrayBuffer, sheets: readonly Sheet[]) => {
   try {
-    if (isZipPackage(new Uint8Array(data))) addOpenDocumentLooks(data, sheets)
-    else addOlderFonts(data, sheets)
+    if (isZipPackage(new Uint8Array(data))) {
+      addOpenDocumentLooks(data, sheets)
+      await addBinaryWorkbookLooks(data, sheets)
+    } else addOlderFonts(data, sheets)
   } catch (error) {
     console.warn('[paxel] The looks of the workbook could not be read; its values are shown.', error)
   }
 }
 
-export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 'string'): Workbook => {
+export const readLibraryWorkbook = async (data: ArrayBuffer | string, type: 'array' | 'string'): Promise<Workbook> => {
   const book = readWithLibrary(data, type)
   // Only OpenDocument has longer names; elsewhere what follows was misread.
   const nameLength = book.bookType?.endsWith('ods') ? undefined : 31
@@ -103,7 +106,7 @@ export const readLibraryWorkbook = (data: ArrayBuffer | string, type: 'array' | 
     const sheet = sheets.find(candidate => candidate.name.toLowerCase() === name.toLowerCase())
     return sheet ? sheet.rows.read(row, row + 1).get(row)?.cells[column] : 'missing'
   }
-  if (data instanceof ArrayBuffer) addLooks(data, sheets)
+  if (data instanceof ArrayBuffer) await addLooks(data, sheets)
   const evaluator = createFormulaEvaluator(findCell, Boolean(book.Workbook?.WBProps?.date1904))
   for (const { name, rows } of sheets) {
     const all = rows.read(0, rows.rowCount)

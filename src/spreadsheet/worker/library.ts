@@ -1,5 +1,6 @@
 // The only door to the library that opens what is neither an OOXML package nor a workbook of 1997 to 2003.
 import { read, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
+import { findUnnamedCodePage } from './dbase'
 import { shortDate } from './number-formats'
 import { limitRepeatedCells } from './repeats'
 
@@ -45,7 +46,10 @@ const decode = (codePage: number, data: ArrayLike<number> | string) => {
 set_cptable({ utils: { decode } })
 
 /** Reads a workbook that isn't an OOXML package. Throws what the library throws. */
-export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'string'): WorkBook =>
-  read(limitRepeatedCells(data), { type, dense: true, cellDates: true, cellStyles: true, dateNF: shortDate })
+export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'string'): WorkBook => {
+  const codepage = data instanceof ArrayBuffer ? findUnnamedCodePage(data) : undefined
+  const options = { type, dense: true, cellDates: true, cellStyles: true, dateNF: shortDate }
+  return read(limitRepeatedCells(data), codepage ? { ...options, codepage } : options)
+}
 
 export const decodeRange = (text: string) => utils.decode_range(text)

@@ -22,9 +22,13 @@ const toRoundable = (value: unknown, format: string) =>
     ? value * (1 + Number.EPSILON)
     : value
 
+/** The code of a format, or of the built-in one of an id. */
+export const formatCode = (format: string | number) =>
+  typeof format === 'number' ? (builtInFormats[format] ?? 'General') : format
+
 /** A value by a format code, or by the id of a built-in one. Throws for a code that makes no sense. */
 export const formatValue = (format: string | number, value: unknown, date1904: boolean): string => {
-  const code = typeof format === 'number' ? (builtInFormats[format] ?? 'General') : format
+  const code = formatCode(format)
   const plain = code.includes('[$-') ? code.replace(languageCode, '') : code
   return SSF.format(plain, toRoundable(value, plain), { date1904 })
 }

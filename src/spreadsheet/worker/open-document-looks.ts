@@ -4,14 +4,11 @@ import { openZip } from '../../codecs/packages/zip'
 import { decodeEntities } from '../../codecs/text/xml'
 import type { CellStyle } from './cell-style'
 import type { ColorRef } from './colors'
-import { type ColumnRecord, createMemoryRows, maxColumns, maxRows, type Sheet } from './sheet'
+import { type ColumnRecord, createMemoryRows, maxColumns, maxEmptyCells, maxRows, type Sheet } from './sheet'
 import { type BorderSide, compact } from './styles'
 import { childOf, elementsOf, parseXml, type XmlElement } from './xml'
 
 const maxContent = 512 * 1024 * 1024
-
-/** Empty cells with a look of their own, in one workbook. */
-const maxEmptyCells = 200_000
 
 /** Rows and columns that are repeated more often fill the sheet up to its end. */
 const manyRepeats = 1000

@@ -1,5 +1,5 @@
 import { write } from '@e965/xlsx'
-import { strToU8, zipSync } from 'fflate'
+import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { compoundFile } from '../../codecs/packages/test-compound-file'
 import type { PageReplyPayload, ParserReply, SearchReplyPayload, SheetPage } from '../protocol'
@@ -216,6 +216,64 @@ test('an OpenDocument spreadsheet has its fonts, fills, lines and sizes', async 
   expect(page.structure).toMatchObject({ colWidths: [96, 96, 96], rowHeights: Float32Array.of(48) })
 })
 
+const relationships = (id: string, type: string, target: string) =>
+  `<Relationships><Relationship Id="${id}" Type="/${type}" Target="${target}"/></Relationships>`
+
+/** The picture "p" at the beginning of a row. */
+const pictureAnchor = (row: number) =>
+  `<xdr:oneCellAnchor><xdr:from><xdr:col>0</xdr:col><xdr:row>${row}</xdr:row></xdr:from><xdr:ext cx="9525" cy="9525"/><xdr:pic><a:blip r:embed="p"/></xdr:pic></xdr:oneCellAnchor>`
+
+test('a workbook of binary records has its fonts, fills, lines, heights and pictures', async () => {
+  const color = (type: number, index: number, rgb = [0, 0, 0]) => [type << 1, index, 0, 0, ...rgb, 255]
+  const automatic = color(0, 0)
+  const long = (value: number) => [value, 0, 0, 0]
+  const line = (style: number, ...rest: number[]) => [style, 0, ...rest]
+  const name = [...'Arial'].flatMap(letter => [letter.charCodeAt(0), 0])
+  const record = (type: number, ...bytes: number[]) => [
+    ...(type < 128 ? [type] : [(type & 127) | 128, type >> 7]),
+    bytes.length,
+    ...bytes,
+  ]
+  const styles = [
+    record(43, 240, 0, 2, 0, 0xbc, 2, 0, 0, 1, 2, 0, 0, ...color(2, 0, [255, 0, 0]), 0, ...long(5), ...name),
+    record(45, ...long(1), ...color(3, 4), ...automatic),
+    record(46, 0, ...line(2, ...color(1, 10)), ...[1, 2, 3, 4].flatMap(() => line(0, ...automatic))),
+    record(617, ...long(2)),
+    record(47, ...Array(12).fill(0), 0x10, 0x10, 0, 0),
+    record(47, 0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0x4a, 0x10, 0, 0),
+    record(618),
+  ]
+  const sheet = { '!ref': 'A1', '!rows': [{ hpt: 30 }], A1: { t: 'n', v: 1, z: '0.00' } }
+  const parts = unzipSync(
+    new Uint8Array(write({ SheetNames: ['A'], Sheets: { A: sheet } }, { type: 'array', bookType: 'xlsb' })),
+  )
+  Object.assign(parts, {
+    'xl/styles.bin': Uint8Array.from(styles.flat()),
+    'xl/worksheets/_rels/sheet1.bin.rels': strToU8(relationships('d', 'drawing', '../d.xml')),
+    'xl/d.xml': strToU8(`<xdr:wsDr>${pictureAnchor(0)}</xdr:wsDr>`),
+    'xl/_rels/d.xml.rels': strToU8(relationships('p', 'image', 'p.png')),
+    'xl/p.png': new Uint8Array(9),
+  })
+  const { readPage } = await open(zipSync(parts).buffer as ArrayBuffer, 'xlsb')
+  const page = await readPage()
+  expect(page.cell['0-0']).toMatchObject({
+    className: 'htCenter htMiddle htWrap',
+    style: {
+      backgroundColor: '#4F81BD',
+      color: '#FF0000',
+      fontFamily: 'Arial',
+      fontSize: '16px',
+      fontStyle: 'italic',
+      fontWeight: 'bold',
+      textDecoration: 'underline',
+      borderTopWidth: '2px',
+      borderTopColor: '#FF0000',
+    },
+  })
+  expect(page.structure!.rowHeights).toEqual(Float32Array.of(40))
+  expect(page.structure!.images).toHaveLength(1)
+})
+
 const xmlWorkbook = (rows: string) =>
   `<?xml version="1.0"?><Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet ss:Name="A"><Table>${rows}</Table></Worksheet></Workbook>`
 const far = 2_000_000_000
@@ -252,14 +310,10 @@ test.each([
 })
 
 test('a large picture that shows in thousands of places shows in the first of them', async () => {
-  const anchor = (row: number) =>
-    `<xdr:oneCellAnchor><xdr:from><xdr:col>0</xdr:col><xdr:row>${row}</xdr:row></xdr:from><xdr:ext cx="9525" cy="9525"/><xdr:pic><a:blip r:embed="p"/></xdr:pic></xdr:oneCellAnchor>`
-  const relationships = (id: string, type: string, target: string) =>
-    `<Relationships><Relationship Id="${id}" Type="/${type}" Target="${target}"/></Relationships>`
   const file = createWorkbookFile({
     sheets: [{ name: 'A', cells: `<row r="1">${textCell('A1', 'a')}</row>`, links: { d: ['drawing', '../d.xml'] } }],
     parts: {
-      'xl/d.xml': `<xdr:wsDr>${Array.from({ length: 3000 }, (_, row) => anchor(row)).join('')}</xdr:wsDr>`,
+      'xl/d.xml': `<xdr:wsDr>${Array.from({ length: 3000 }, (_, row) => pictureAnchor(row)).join('')}</xdr:wsDr>`,
       'xl/_rels/d.xml.rels': relationships('p', 'image', 'p.png'),
       'xl/p.png': new Uint8Array(100_000),
     },

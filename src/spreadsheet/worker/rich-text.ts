@@ -33,6 +33,33 @@ export const createRichTextRun = (text: string, font: FontRecord): RichTextRun =
   }
 }
 
+/** Where a font begins in a text, as binary workbooks keep it. */
+export interface TextRun {
+  ich: number
+  ifnt: number
+}
+
+/** Cuts a text where its font changes. What stands before the first run has the cell's own font. */
+export const cutIntoRuns = (
+  text: string,
+  runs: readonly TextRun[],
+  fontOf: (index: number) => FontRecord | undefined,
+) => {
+  const cut: RichTextRun[] = []
+  let font: FontRecord = {}
+  let from = 0
+  for (const { ich, ifnt } of runs) {
+    if (ich >= text.length) break
+    if (ich > from) {
+      cut.push(createRichTextRun(text.slice(from, ich), font))
+      from = ich
+    }
+    font = fontOf(ifnt) ?? {}
+  }
+  cut.push(createRichTextRun(text.slice(from), font))
+  return cut
+}
+
 const readRichTextRun = (run: XmlElement, colors: ColorTables): RichTextRun | undefined => {
   const text = unescapeCharacters(textOf(childOf(run, 't')))
   const properties = childOf(run, 'rPr')

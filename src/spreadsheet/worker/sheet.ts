@@ -137,6 +137,9 @@ export interface SheetLayoutDefaults {
 export const maxRows = 1048576
 export const maxColumns = 16384
 
+/** Empty cells with a look of their own, in a workbook that is read at once. */
+export const maxEmptyCells = 200_000
+
 /** Sheets of one workbook. Each has its tab; the largest that people make have some hundred. */
 export const maxSheets = 2000
 

@@ -171,9 +171,15 @@ const readTableStyle = (style: XmlElement): TableStyleDef => ({
     .slice(0, maxStyleElements),
 })
 
+/** Entries count by their position. One that its maker's program wrote in a form of its own stands for others beside it. */
+const entriesOf = (section: XmlElement | undefined) =>
+  elementsOf(section).flatMap(entry =>
+    entry.name === 'AlternateContent' ? elementsOf(childOf(entry, 'Fallback')) : [entry],
+  )
+
 /** Reads the part's root element; without one every list is empty. */
 export const readStyles = (root: XmlElement | undefined, theme: readonly string[]): WorkbookStyles => {
-  const list = (name: string) => elementsOf(childOf(root, name))
+  const list = (name: string) => entriesOf(childOf(root, name))
   const ownPalette = elementsOf(findElement(childOf(root, 'colors'), 'indexedColors'))
   const palette = INDEXED_PALETTE.map((color, index) => ownPalette[index]?.attributes.rgb?.slice(-6) ?? color)
   const colors: ColorTables = { theme, palette }

@@ -16,6 +16,7 @@ import { alignmentClassName, cellStyleToCss } from './cell-css'
 import type { CellStyle } from './cell-style'
 import { cellDisplayText } from './cell-text'
 import { autoFitColumns, columnWidthPx, sheetDefaults } from './column-widths'
+import { type NumberLook, numberLook } from './number-looks'
 import { verticalAlignOf } from './rich-text'
 import type { AnchorMarker, CellRange, CellRecord, DrawingAnchor, Sheet, SheetRow } from './sheet'
 import type { FontRecord } from './styles'
@@ -71,12 +72,29 @@ const createFormat = (
   style: CellStyle = {},
   side: string | undefined,
   number: CellFormat['number'],
+  { color, lead }: NumberLook,
 ): StyleFormat | undefined => {
   const className = [side, alignmentClassName(style.alignment)].filter(Boolean).join(' ')
   const css = cellStyleToCss(style)
   if (!className && !css) return undefined
   const showsEmpty = Object.keys(css ?? {}).some(key => key === 'backgroundColor' || key.startsWith('border'))
-  return { format: { ...(className && { className }), style: css ?? {}, ...(number && { number }) }, showsEmpty }
+  const format: CellFormat = {
+    ...(className && { className }),
+    style: { ...css, ...(color && { color }) },
+    ...(number && { number }),
+    ...(lead !== undefined && { lead }),
+  }
+  return { format, showsEmpty }
+}
+
+const isCentredAcross = (cell: CellRecord | undefined) => cell?.s?.alignment?.horizontal === 'centerContinuous'
+
+/** How many cells a text takes on its right when it is centred across a selection: the empty ones that are as well. */
+const countAcross = (cells: SheetRow['cells'], column: number) => {
+  if (!isCentredAcross(cells[column]) || !cellDisplayText(cells[column])) return 0
+  let end = column + 1
+  while (isCentredAcross(cells[end]) && !cellDisplayText(cells[end])) end++
+  return end - column - 1
 }
 
 const toSpan = ({ s, e }: CellRange, startRow: number): MergeSpan => ({
@@ -98,10 +116,11 @@ const createFormatter = ({ resolveStyle, readRichText }: PageStyling) => {
   const formatOf = (style: CellStyle | undefined, cell: Partial<CellRecord> = {}) => {
     const [side, number] = [sideOf(style, shownType(cell)), numberKindOf(cell)]
     if (!style && !side) return undefined
-    const kind = `${side} ${number}`
+    const look = number === 'formatted' ? numberLook(cell.z!, Number(cell.v)) : {}
+    const kind = `${side} ${number} ${look.color} ${look.lead}`
     const formats = formatsByKind.get(kind) ?? new Map<CellStyle | undefined, StyleFormat | undefined>()
     formatsByKind.set(kind, formats)
-    if (!formats.has(style)) formats.set(style, createFormat(style, side, number))
+    if (!formats.has(style)) formats.set(style, createFormat(style, side, number, look))
     return formats.get(style)
   }
   return (row: number, column: number, cell: CellRecord | undefined, around: CellStyle | undefined) => {
@@ -132,7 +151,9 @@ export const buildSheetPage = (sheet: Sheet, window: PageWindow, styling: PageSt
   const addFormat = (row: number, column: number, record: SheetRow | undefined) => {
     const around = record?.style ?? sheet.columns[column]?.s
     const format = formatCell(row, column, record?.cells[column], around)
-    if (format) cell[`${row - startRow}-${column}`] = format
+    if (!format) return
+    const across = countAcross(record?.cells ?? [], column)
+    cell[`${row - startRow}-${column}`] = across ? { ...format, across } : format
   }
   for (let row = startRow; row < endRow; row++) {
     const record = rows.get(row)

@@ -54,6 +54,8 @@ export interface CellContent {
   fill(element: HTMLElement): void
   /** Pixels by which the content reaches over the cell's left and right neighbours. */
   spill?: { left: number; right: number }
+  /** The lines between the cells that it reaches over don't show. */
+  hidesLines?: boolean
 }
 
 export interface CopyRequest {

@@ -83,12 +83,12 @@ const drawGridLines = (context: CanvasRenderingContext2D, frame: Frame, width: n
 
 const drawCells = (context: CanvasRenderingContext2D, { config, x, y }: Frame, cells: readonly DrawnCell[]) => {
   context.translate(-x, -y)
-  for (const { box, look, isMerged } of cells) {
+  for (const { box, look, isWhole } of cells) {
     const { left, top, width, height } = box
     if (look.backgroundColor) {
       context.fillStyle = look.backgroundColor
       context.fillRect(left - 1, top - 1, width + 1, height + 1)
-    } else if (isMerged) {
+    } else if (isWhole) {
       context.fillStyle = config.BODY_BG_COLOR
       context.fillRect(left, top, width - 1, height - 1)
     }

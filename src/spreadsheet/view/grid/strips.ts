@@ -25,7 +25,8 @@ const maxDistance = 1_000_000
 export interface DrawnCell {
   box: Box
   look: GridCellLook
-  isMerged: boolean
+  /** No grid lines run through it: a merged block, or what a long text reaches over. */
+  isWhole: boolean
 }
 
 interface Strip {
@@ -99,11 +100,13 @@ export const createStrips = (viewport: HTMLElement) => {
         continue
       }
       const look = config.BODY_CELL_STYLE_METHOD(cell)
-      if (look) drawn.push({ box: boxOf(frame, single(row, column + 1)), look, isMerged: false })
+      if (look) drawn.push({ box: boxOf(frame, single(row, column + 1)), look, isWhole: false })
       const content = config.BODY_CELL_RENDER_METHOD(cell)
       if (!content) continue
       const { left: spillLeft = 0, right: spillRight = 0 } = content.spill ?? {}
-      contents.push({ content, left: columns.start(column) - spillLeft, right: columns.start(column + 1) + spillRight })
+      const [left, right] = [columns.start(column) - spillLeft, columns.start(column + 1) + spillRight]
+      contents.push({ content, left, right })
+      if (content.hidesLines) drawn.push({ box: { ...box, left, width: right - left }, look: {}, isWhole: true })
     }
     if (!contents.length) return { row, box, drawn, spans }
     // The piece shows nothing outside its box, so that reaches as far as its texts.
@@ -124,7 +127,7 @@ export const createStrips = (viewport: HTMLElement) => {
     const content = frame.config.BODY_CELL_RENDER_METHOD(cell)
     const element = content && createPiece(box)
     if (element) addCell(element, content, 0, box.width)
-    return { drawn: { box, look, isMerged: true }, element }
+    return { drawn: { box, look, isWhole: true }, element }
   }
 
   const clear = () => {

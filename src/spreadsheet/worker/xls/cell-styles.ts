@@ -35,7 +35,7 @@ export interface LegacyFormatTables {
 const automaticColor = 32767
 
 /** Six digits of a colour that is stored as red, green and blue from the lowest byte on. */
-const toRgb = (color: number) =>
+export const toRgb = (color: number) =>
   [0, 8, 16].map(at => ((color >>> at) & 255).toString(16).padStart(2, '0').toUpperCase()).join('')
 
 /** The colours of a Palette record. */
@@ -51,7 +51,7 @@ export const legacyColor = (index: number, palette: readonly string[]): ColorRef
 type ColorSource = Pick<LegacyFormatTables, 'palette' | 'theme'>
 
 /** A colour as newer programs store it beside the old one. */
-const legacyExtColor = (color: LegacyExtColor, { palette, theme }: ColorSource): ColorRef => {
+export const legacyExtColor = (color: LegacyExtColor, { palette, theme }: ColorSource): ColorRef => {
   const { xclrType, nTintShade, xclrValue } = color
   const tint = nTintShade ? nTintShade / (nTintShade > 0 ? 32767 : 32768) : undefined
   if (xclrType === 0) return { auto: true }

@@ -67,7 +67,8 @@ export const readLegacyFont = (
   return font
 }
 
-const patternNames = (
+/** By their numbers. */
+export const patternNames = (
   'none solid mediumGray darkGray lightGray darkHorizontal darkVertical darkDown darkUp darkGrid darkTrellis ' +
   'lightHorizontal lightVertical lightDown lightUp lightGrid lightTrellis gray125 gray0625'
 ).split(' ')
@@ -109,6 +110,34 @@ interface LegacyCellXfFields {
   fsxButton: boolean
 }
 
+const bits = (word: number, from: number, count: number) => (word >>> from) & ((1 << count) - 1)
+const flag = (word: number, at: number) => bits(word, at, 1) === 1
+
+/** Texts of version 5 stand upright, one letter below another, or read upwards or downwards. */
+const olderRotations = [0, 255, 90, 180]
+
+/** Reads the 10 bytes behind the head of an XF record of version 5. */
+export const readOlderCellXf = (stream: BinaryReader, start: number): Partial<LegacyCellXfFields> => {
+  const [alignment, area, lines] = [stream.u16(start), stream.u32(start + 2), stream.u32(start + 6)]
+  return {
+    alc: bits(alignment, 0, 3),
+    fWrap: flag(alignment, 3),
+    alcV: bits(alignment, 4, 3),
+    trot: olderRotations[bits(alignment, 8, 2)],
+    icvFore: bits(area, 0, 7),
+    icvBack: bits(area, 7, 7),
+    patternType: patternNames[bits(area, 16, 6)],
+    dgBottom: bits(area, 22, 3),
+    icvBottom: bits(area, 25, 7),
+    dgTop: bits(lines, 0, 3),
+    dgLeft: bits(lines, 3, 3),
+    dgRight: bits(lines, 6, 3),
+    icvTop: bits(lines, 9, 7),
+    icvLeft: bits(lines, 16, 7),
+    icvRight: bits(lines, 23, 7),
+  }
+}
+
 /** Reads the 14 bytes behind the head of an XF record. */
 export const readLegacyCellXf = (stream: BinaryReader, start: number): LegacyCellXfFields => {
   const [first, second, third, fourth] = [
@@ -117,8 +146,6 @@ export const readLegacyCellXf = (stream: BinaryReader, start: number): LegacyCel
     stream.u32(start + 8),
     stream.u16(start + 12),
   ] as const
-  const bits = (word: number, from: number, count: number) => (word >>> from) & ((1 << count) - 1)
-  const flag = (word: number, at: number) => bits(word, at, 1) === 1
   return {
     alc: bits(first, 0, 3),
     fWrap: flag(first, 3),

@@ -41,6 +41,7 @@ export const recordTypes = {
   Format: 0x41e,
   ShrFmla: 0x4bc,
   BOF: 0x809,
+  XFCRC: 0x87c,
   XFExt: 0x87d,
   ContinueFrt12: 0x87f,
   Theme: 0x896,

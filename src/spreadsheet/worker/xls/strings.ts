@@ -1,6 +1,6 @@
 // Texts of an old workbook, and the runs in which their letters look different.
 import type { RichTextRun } from '../../protocol'
-import { createRichTextRun } from '../rich-text'
+import { cutIntoRuns } from '../rich-text'
 import { maxTextLength } from '../sheet'
 import type { FontRecord } from '../styles'
 import { type RecordCursor, toContinue } from './records'
@@ -70,24 +70,6 @@ export const passTextBox = (cursor: RecordCursor) => {
   passBytes(cursor, runSize)
 }
 
-/** Cuts a text where its font changes. What stands before the first run has the cell's own font. */
-const cutIntoRuns = (text: string, runs: ArrayLike<number>, fontOf: (index: number) => FontRecord | undefined) => {
-  const cut: RichTextRun[] = []
-  let font: FontRecord = {}
-  let from = 0
-  for (let at = 0; at + 4 <= runs.length; at += 4) {
-    const start = runs[at] | (runs[at + 1] << 8)
-    if (start >= text.length) break
-    if (start > from) {
-      cut.push(createRichTextRun(text.slice(from, start), font))
-      from = start
-    }
-    font = fontOf(runs[at + 2] | (runs[at + 3] << 8)) ?? {}
-  }
-  cut.push(createRichTextRun(text.slice(from), font))
-  return cut
-}
-
 const [isWideFlag, hasExtraDataFlag, hasRunsFlag] = [1, 4, 8]
 
 /** Reads what stands before the characters of a shared string. */
@@ -109,8 +91,13 @@ const readSharedString = (cursor: RecordCursor, fontOf: (index: number) => FontR
   const text = readCharacters(cursor, count, isWide)
   // A small file can show one endless text in thousands of cells.
   if (!runSize || text.length > maxTextLength) return { text: text.slice(0, maxTextLength) }
-  const runs: number[] = []
-  passBytes(cursor, runSize, bytes => runs.push(...bytes))
+  const bytes: number[] = []
+  passBytes(cursor, runSize, piece => bytes.push(...piece))
+  const numberAt = (at: number) => bytes[at] | (bytes[at + 1] << 8)
+  const runs = Array.from({ length: bytes.length >> 2 }, (_, run) => ({
+    ich: numberAt(run * 4),
+    ifnt: numberAt(run * 4 + 2),
+  }))
   return { text, richText: cutIntoRuns(text, runs, fontOf) }
 }
 

@@ -13,13 +13,14 @@ import type { CellContext } from './cells'
 import { damagedType } from './damaged-records'
 import { createPictureStore } from './drawings'
 import { applyXfExtProps, readLegacyCellXf, readLegacyFont, readXfExtProps } from './fonts-and-formats'
+import { addToChecksum } from './format-checksum'
 import { createCursor, joinBytes, type RecordCursor, recordTypes, toContinue, toNextRecord } from './records'
 import { peekXlsSize, readXlsSheet } from './sheet'
 import { createSharedStrings, readText } from './strings'
 
 const version8 = 0x600
 /** The kind of an entry among the sheets that holds a program. */
-const macroModule = 6
+export const macroModule = 6
 /** The kind of a beginning that a sheet of cells has. */
 const cellSheet = 0x10
 
@@ -62,6 +63,8 @@ const readGlobals = (stream: BinaryReader) => {
   const sheets: ListedSheet[] = []
   let date1904 = false
   let strings: RecordCursor | undefined
+  let checksum = 0
+  let areAddedLooksValid = true
   const drawings: Uint8Array[] = []
   const cursor = createCursor(stream, 0)
   while (toNextRecord(cursor) && cursor.type !== recordTypes.EOF) {
@@ -84,9 +87,13 @@ const readGlobals = (stream: BinaryReader) => {
           numFmtId: stream.u16(start + 2),
           data: readLegacyCellXf(stream, start + 6),
         })
+        checksum = addToChecksum(checksum, stream.bytes.subarray(start, end))
+        break
+      case recordTypes.XFCRC:
+        areAddedLooksValid = stream.u32(start + 16) === checksum
         break
       case recordTypes.XFExt:
-        applyXfExtProps(tables.xfs[stream.u16(start + 14)], readXfExtProps(stream, start, end))
+        if (areAddedLooksValid) applyXfExtProps(tables.xfs[stream.u16(start + 14)], readXfExtProps(stream, start, end))
         break
       case recordTypes.Palette:
         tables.palette = readPalette(stream, start)

@@ -142,6 +142,28 @@ test('cells, rows and columns look as their formats say', async () => {
   expect(warn).toHaveBeenCalledOnce()
 })
 
+test.each([
+  [0x25f2abe, '#4F81BD'],
+  [0x25f2abf, '#FF0000'],
+])('colours beside the formats count while the formats are those of the checksum %d', async (checksum, color) => {
+  const added = [u16(13, 20, 3, 0), u32(4, 0, 0)]
+  const file = createXlsFile(
+    [{ records: number(0, 0, 1) }],
+    font({ color: 10 }),
+    cellFormat(),
+    record('XFCRC', new Uint8Array(14), u16(1), u32(checksum)),
+    record('XFExt', new Uint8Array(14), u16(0, 0, 1), added),
+  )
+  expect((await readPage(file)).cell['0-0'].style.color).toBe(color)
+})
+
+test('a text is centred across the empty cells on its right that are formatted like it', async () => {
+  const records = [number(0, 0, 1), record('MulBlank', u16(0, 1, 0, 0, 1, 3)), number(1, 0, 1), number(1, 1, 2)]
+  const file = createXlsFile([{ records }], font(), cellFormat({ look: [0x26, 0, 0, 0x20c0] }), cellFormat())
+  const { cell } = await readPage(file)
+  expect(['0-0', '1-0'].map(place => cell[place].across)).toEqual([2, undefined])
+})
+
 test('columns count in the digits of the workbook’s font', async () => {
   const sheet = { records: [record('ColInfo', u16(0, 0, 20 * 256, 0, 0)), number(0, 0, 0, 1)] }
   const widthIn = async (name: string) =>
@@ -263,4 +285,26 @@ test('a workbook from before 1997 has its fonts', async () => {
     fontWeight: 'bold',
     textDecoration: 'underline',
   })
+})
+
+test('a workbook of 1995 has the fills, lines and alignments of its cells, empty ones included', async () => {
+  const begin = (kind: number) => record('BOF', u16(0x500, kind, 0, 0))
+  const fontOf1995 = record('Font', u16(200, 0, 32767, 400, 0), u8(0, 0, 0, 0, 5), Buffer.from('Arial'))
+  // Centred and read upwards, on yellow, with a thick line on the left.
+  const format = record('XF', u16(0, 0, 0, 0x222), u32(13 | (1 << 16), (5 << 3) | (8 << 16)))
+  const sheet = join(
+    begin(0x10),
+    record('Blank', u16(0, 1, 0)),
+    number(1, 0, 5),
+    record('Window2', u16(0)),
+    record('EOF'),
+  )
+  const listed = (offset: number) => record('BoundSheet', u32(offset), u16(0), u8(1), Buffer.from('A'))
+  const globals = (offset: number) => join(begin(5), fontOf1995, format, listed(offset), record('EOF'))
+  const page = await readPage(join(globals(globals(0).length), sheet).buffer as ArrayBuffer)
+  const look = { backgroundColor: '#FFFF00', textRotation: 90, borderLeftWidth: '3px', borderLeftColor: '#000000' }
+  for (const place of ['0-1', '1-0']) {
+    expect(page.cell[place]).toMatchObject({ className: expect.stringContaining('htCenter'), style: look })
+  }
+  expect(page.structure!.hidesGridLines).toBe(true)
 })

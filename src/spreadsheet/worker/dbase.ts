@@ -1,0 +1,35 @@
+// Tables of dBASE and its relatives. A byte of their head names the code page of their texts, unless it is 0.
+
+const versions = new Set([0x03, 0x30, 0x31, 0x83, 0x8b, 0x8c, 0xf5])
+const [simplifiedChinese, unicode] = [936, 65001]
+
+const isUnicode = (text: Uint8Array) => {
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(text)
+    return true
+  } catch {
+    return false
+  }
+}
+
+/** Whether letters beyond ASCII come in the pairs that Chinese characters take. A field may cut one in two. */
+const isChinese = (text: Uint8Array) => {
+  let [pairs, others] = [0, 0]
+  for (let at = 0; at < text.length; at++) {
+    if (text[at] < 0x80) continue
+    if (text[at] >= 0xb0 && text[at] < 0xf8 && text[at + 1] > 0xa0) {
+      pairs++
+      at++
+    } else others++
+  }
+  return pairs > others * 8
+}
+
+/** The code page of a table that names none, where its texts tell; nothing for other files. */
+export const findUnnamedCodePage = (data: ArrayBuffer): number | undefined => {
+  const bytes = new Uint8Array(data)
+  if (!versions.has(bytes[0]) || bytes[29]) return undefined
+  const text = bytes.subarray(bytes[8] | (bytes[9] << 8))
+  if (isUnicode(text)) return unicode
+  return isChinese(text) ? simplifiedChinese : undefined
+}
