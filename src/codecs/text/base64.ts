@@ -31,3 +31,11 @@ export const bytesToBase64 = (input: BinaryInput) => {
 
 export const dataUrlFromBytes = (bytes: BinaryInput, mime = 'application/octet-stream') =>
   `data:${mime};base64,${bytesToBase64(bytes)}`
+
+/** Throws a DOMException when the text is damaged. */
+export const bytesFromBase64 = (text: string) => {
+  const letters = atob(text)
+  const bytes = new Uint8Array(letters.length)
+  for (let index = 0; index < letters.length; index++) bytes[index] = letters.charCodeAt(index)
+  return bytes
+}

@@ -298,8 +298,9 @@ test('a shape with depth takes its fill for its sides', () => {
   expect(free.codes[0]).toBe('EXTRUSION_PARAMETERS_UNSUPPORTED')
 })
 
+const reference = (index: number) => atom(RT.OutlineTextRefAtom, u32(index))
+
 test('a text box holds its own text, or one of the slide list', () => {
-  const reference = (index: number) => atom(RT.OutlineTextRefAtom, u32(index))
   const holding = (...records: Uint8Array[]) => shape({ box, children: textBox(...records) })
   const insets = { 129: 95250, 133: 2, 135: 4, 136: 2, 191: flags([1]) }
   const { shapes, codes } = read(
@@ -328,6 +329,19 @@ test('a text box holds its own text, or one of the slide list', () => {
     autofit: 'resize',
     direction: 'vertical270',
   })
+})
+
+test('each text box puts a text of the slide list under its own ruler', () => {
+  const ruler = atom(RT.TextRulerAtom, [u32(0x108), u16(120, 60)])
+  const { shapes } = read(
+    [textBox(reference(0), ruler), textBox(reference(0))].map(children => shape({ children })),
+    {
+      slides: [{ texts: text('shared') }],
+    },
+  )
+  const [first, second] = shapes.map(({ text: frame }) => frame!.paragraphs[0].style)
+  expect(first).toMatchObject({ marginLeft: 20, indent: -10 })
+  expect(second.marginLeft).not.toBe(20)
 })
 
 test('a placeholder follows the one of the master that it fills', () => {

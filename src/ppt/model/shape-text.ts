@@ -5,11 +5,11 @@ import { boolValue, type OfficeArtProperties, type PropertyValues } from '../../
 import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { propertyColor } from './colors'
 import { RT } from './constants'
-import { type DrawingContext, type MasterShapes, nested } from './drawing-context'
+import { type DrawingContext, type MasterShapes, nested, spendWork } from './drawing-context'
 import { numberShapeText } from './list-numbers'
 import { blockText, readShapeText, readShapeTextSize } from './shape-effects'
 import { pixels } from './shape-properties'
-import { parseTextFrames } from './text-frames'
+import { applyRuler, parseTextFrames } from './text-frames'
 import type { PptShape, PptTextFrame } from './types'
 
 // --- Placeholders and masters ---
@@ -80,8 +80,11 @@ const readOutlineText = (records: readonly PptRecord[], context: DrawingContext)
   if (!reference) return undefined
   const index = viewOf(context.bytes).getUint32(reference.dataOffset, true)
   const frame = context.slideTexts[index]
-  // Only how a shape holds its text is its own; paragraphs stay as they are.
-  if (frame) return { ...frame }
+  if (frame) {
+    // Many shapes can show the same long text.
+    spendWork(context, frame.paragraphs.length, reference.offset)
+    return applyRuler(frame, records, context)
+  }
   const message = `Text outline index ${index} is not present in the slide text list`
   context.diagnostics.push({ code: 'OUTLINE_TEXT_MISSING', severity: 'warning', message, offset: reference.offset })
   return undefined

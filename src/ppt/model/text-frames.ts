@@ -4,7 +4,7 @@ import { decodeUnits, decodeUtf16Units } from '../../codecs/binary/binary'
 import { PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
-import { mergeCharacter, mergeParagraph, readCF, readPF, readRuler } from './text-properties'
+import { mergeCharacter, mergeParagraph, type PptTextRuler, readCF, readPF, readRuler } from './text-properties'
 import { parseFields, parseHyperlinkRanges, parseSpecialInfo } from './text-ranges'
 import { Cursor, failure, type PptTextContext, readRanges, type TextRange, warn } from './text-reader'
 import { masterLevel, resolveCharacter, resolveParagraph, splitScriptRun } from './text-styles'
@@ -124,8 +124,11 @@ interface TextBody {
   characters: CharacterRange[]
   languages: ReturnType<typeof parseSpecialInfo>
   links: ReturnType<typeof parseHyperlinkRanges>
-  ruler: ReturnType<typeof readRuler> | undefined
+  ruler: PptTextRuler | undefined
 }
+
+const underRuler = (style: PptParagraphStyle, level: number, ruler: PptTextRuler | undefined) =>
+  ruler ? mergeParagraph(style, { ...ruler.common, ...ruler.levels[level] }) : style
 
 const buildParagraphs = (body: TextBody, context: PptTextContext) => {
   const { text, atom, ruler } = body
@@ -141,15 +144,8 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
     resolveCharacter(mergeCharacter(base, { ...own, ...language }), context),
   )
   const linkedStyle = repeat((style: PptCharacterStyle, hyperlink: string) => ({ ...style, hyperlink }))
-  const paragraphStyle = repeat(
-    (base: PptParagraphStyle, level: number, own?: PptParagraphStyle, fontSize?: number) => {
-      const style = mergeParagraph(base, own ?? {})
-      return resolveParagraph(
-        ruler ? mergeParagraph(style, { ...ruler.common, ...ruler.levels[level] }) : style,
-        context,
-        fontSize,
-      )
-    },
+  const paragraphStyle = repeat((base: PptParagraphStyle, level: number, own?: PptParagraphStyle, fontSize?: number) =>
+    resolveParagraph(underRuler(mergeParagraph(base, own ?? {}), level, ruler), context, fontSize),
   )
 
   const styleAt = (position: number, base: PptCharacterStyle) => {
@@ -199,21 +195,48 @@ const buildParagraphs = (body: TextBody, context: PptTextContext) => {
   return paragraphs
 }
 
+/** What a record says; undefined when there is none, or it is damaged. */
+const attempt = <Result>(
+  record: PptRecord | undefined,
+  context: PptTextContext,
+  read: (record: PptRecord, context: PptTextContext) => Result,
+): Result | undefined => {
+  if (!record) return undefined
+  try {
+    return read(record, context)
+  } catch (error) {
+    failure(context, error, record)
+    return undefined
+  }
+}
+
+const findRuler = (records: readonly PptRecord[], context: PptTextContext) =>
+  attempt(
+    records.find(({ type }) => type === RT.TextRulerAtom),
+    context,
+    readRuler,
+  )
+
+/** The text as a shape shows it that has a ruler of its own among its records. */
+export const applyRuler = (frame: PptTextFrame, records: readonly PptRecord[], context: PptTextContext) => {
+  const ruler = findRuler(records, context)
+  if (!ruler) return frame
+  const ruled = repeat((style: PptParagraphStyle, level: number, fontSize?: number) =>
+    resolveParagraph(underRuler(style, level, ruler), context, fontSize),
+  )
+  const paragraphs = frame.paragraphs.map(paragraph => {
+    const { level, runs, style } = paragraph
+    return { ...paragraph, style: ruled(style, level, runs[0].style.fontSize) }
+  })
+  return { ...frame, paragraphs }
+}
+
 const frameFromRecords = (records: readonly PptRecord[], context: PptTextContext): PptTextFrame | undefined => {
   const first = (...types: number[]) => records.find(({ type }) => types.includes(type))
-  const attempt = <Result>(record: PptRecord | undefined, read: (record: PptRecord) => Result) => {
-    if (!record) return undefined
-    try {
-      return read(record)
-    } catch (error) {
-      return failure(context, error, record)
-    }
-  }
-
   const header = first(RT.TextHeaderAtom)
   const atom = first(RT.TextCharsAtom, RT.TextBytesAtom)
   if (!header && !atom) return undefined
-  const textType = attempt(header, record => new Cursor(record, context).u32()) ?? otherText
+  const textType = attempt(header, context, record => new Cursor(record, context).u32()) ?? otherText
   const text = atom ? (atom.type === RT.TextCharsAtom ? decodeChars : decodeBytes)(atom, context) : ''
   const length = text.length + 1
   const formatting = first(RT.StyleTextPropAtom)
@@ -233,7 +256,7 @@ const frameFromRecords = (records: readonly PptRecord[], context: PptTextContext
     characters,
     languages,
     links,
-    ruler: attempt(first(RT.TextRulerAtom), record => readRuler(record, context)) ?? undefined,
+    ruler: findRuler(records, context),
   }
   const frame: PptTextFrame = {
     paragraphs: buildParagraphs(body, context),

@@ -236,7 +236,7 @@ export const mergeParagraph = (base: PptParagraphStyle, own: PptParagraphStyle) 
 // --- Rulers ---
 
 /** Margins and tab stops of one text, which win over those of its paragraphs. */
-interface PptTextRuler {
+export interface PptTextRuler {
   common: Pick<PptParagraphStyle, 'defaultTabSize' | 'tabStops'>
   /** By indent level, five of them. */
   levels: Pick<PptParagraphStyle, 'marginLeft' | 'firstLinePosition'>[]

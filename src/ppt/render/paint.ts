@@ -65,8 +65,11 @@ const arrowHeads: Readonly<Record<string, (color: string) => string>> = {
   open: color => `<path d="M0 0L10 5L0 10" fill="none" stroke="${color}" stroke-width="1.5"/>`,
 }
 
-/** Heads are three lines wide, and on thin lines large enough to be seen. */
-const headSize = (lineWidth: number) => (3 * Math.max(2, lineWidth)) / lineWidth
+/** Two points in pixels. Heads grow with their line only beyond this width. */
+const thinLine = 8 / 3
+
+/** Heads are three lines wide. */
+const headSize = (lineWidth: number) => (3 * Math.max(thinLine, lineWidth)) / lineWidth
 
 const marker = (context: SlideRenderContext, kind: string, line: PptLine, side: 'start' | 'end') => {
   const id = nextId(context)

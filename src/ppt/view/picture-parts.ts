@@ -2,18 +2,23 @@
 // text once for all slides that show it, and one that is much heavier than any slide needs is made lighter before, because
 // reading it would block the page.
 
-import { bytesToBase64 } from '../../codecs/text/base64'
+import type { BinaryInput } from '../../codecs/binary/binary'
+import { bytesFromBase64, bytesToBase64, dataUrlFromBytes } from '../../codecs/text/base64'
 import type { PptAsset, PptSize } from '../model/types'
 
-/** Bytes of a picture that need no relief. */
+/** Bytes of a picture that need no relief, and letters of one within a drawing. */
 const light = 256 * 1024
+const lightPart = 32 * 1024
 const quality = 0.9
+
+const drawingType = 'image/svg+xml'
 
 const toBlob = ({ bytes, mimeType }: PptAsset) => new Blob([bytes as Uint8Array<ArrayBuffer>], { type: mimeType })
 
 /** Whether a picture gets lighter with no more pixels than `longestSide`. */
 const isHeavy = ({ bytes, mimeType, width = 0, height = 0 }: PptAsset, longestSide: number) => {
   if (bytes.length <= light) return false
+  if (mimeType === drawingType) return true
   return mimeType === 'image/png' ? Math.max(width, height) > longestSide : /jpeg|bmp/.test(mimeType)
 }
 
@@ -35,6 +40,21 @@ const lighten = async (picture: Blob, longestSide: number, page: Document) => {
   return lighter && lighter.size < picture.size ? lighter : picture
 }
 
+const lightenUrl = async (url: string, longestSide: number, page: Document) => {
+  const [, type, data] = /^data:(.+);base64,(.+)$/.exec(url)!
+  const picture = await lighten(new Blob([bytesFromBase64(data)], { type }), longestSide, page)
+  return dataUrlFromBytes(await picture.arrayBuffer(), picture.type)
+}
+
+/** A drawing with lighter pictures in it. Those of converted drawings aren't packed. */
+const lightenDrawing = async (drawing: Blob, longestSide: number, page: Document) => {
+  const pieces = (await drawing.text()).split(/(data:image\/\w+;base64,[\w+/=]+)/)
+  const lighter = pieces.map((piece, index) =>
+    index % 2 && piece.length > lightPart ? lightenUrl(piece, longestSide, page).catch(() => piece) : piece,
+  )
+  return new Blob(await Promise.all(lighter), { type: drawing.type })
+}
+
 /** The pictures of a presentation whose slides have this size. */
 export const createPictureParts = ({ width, height }: PptSize, page: Document | undefined) => {
   const assets = new Map<string, PptAsset>()
@@ -42,11 +62,14 @@ export const createPictureParts = ({ width, height }: PptSize, page: Document | 
 
   const makePart = async (asset: PptAsset) => {
     const longestSide = 2 * Math.max(width, height)
-    const own = toBlob(asset)
-    // One that can't be read stays as it is, and the slide shows without it.
-    const picture = page && isHeavy(asset, longestSide) ? await lighten(own, longestSide, page).catch(() => own) : own
-    const bytes = picture === own ? asset.bytes : await picture.arrayBuffer()
-    return new Blob([`data:${picture.type};base64,`, bytesToBase64(bytes)])
+    let { bytes, mimeType }: { bytes: BinaryInput; mimeType: string } = asset
+    if (page && isHeavy(asset, longestSide)) {
+      const lightenAny = mimeType === drawingType ? lightenDrawing : lighten
+      // One that can't be read stays as it is, and the slide shows without it.
+      const lighter = await lightenAny(toBlob(asset), longestSide, page).catch(() => undefined)
+      if (lighter) [bytes, mimeType] = [await lighter.arrayBuffer(), lighter.type]
+    }
+    return new Blob([`data:${mimeType};base64,`, bytesToBase64(bytes)])
   }
   const partOf = (id: string) => {
     const asset = assets.get(id)

@@ -137,6 +137,43 @@ test('text that is centred as a block keeps its common edge', async () => {
   expect(long[1]).toBeGreaterThan(150)
 })
 
+test('centred text keeps the middle of its shape', async () => {
+  const spaced = '<a:pPr><a:spcAft><a:spcPts val="3000"/></a:spcAft></a:pPr>'
+  const body = '<a:bodyPr anchor="ctr" tIns="914400" bIns="914400"/>'
+  const [slide] = await draw({
+    slides: [
+      shape({ box: [0, 0, 300, 300], body, paragraphs: paragraph('spaced', spaced) }) +
+        shape({ id: 3, box: [400, 150, 300, 0], body, text: 'flat' }),
+    ],
+  })
+  const middles = ['spaced', 'flat'].map(text => {
+    const [, top, , height] = boxOf(textIn(slide, text).closest('.slide-prgrph')!)
+    return Math.round((top + height / 2) / 2) * 2
+  })
+  expect(middles).toEqual([150, 150])
+})
+
+test('text that is turned back in a turned shape stays inside its outline', async () => {
+  const turned = 'rot="10800000"'
+  const arrow = shape({ box: [100, 100, 300, 100], geometry: '<a:prstGeom prst="homePlate"/>', text: 'in' })
+    .replace('<a:xfrm', `<a:xfrm ${turned}`)
+    .replace('</p:sp>', `${transform([100, 100, 300, 100], turned, 'p:txXfrm')}</p:sp>`)
+  const [slide] = await draw({ slides: [arrow] })
+  // The head, which points to the left, takes 25 pixels of the text's room.
+  expect(boxOf(textIn(slide, 'in'))[0]).toBe(135)
+})
+
+test('a shape mixes a second fill with its own, not with what lies behind it', async () => {
+  const overlay = `<a:effectLst><a:fillOverlay blend="mult">${solid('0000FF')}</a:fillOverlay></a:effectLst>`
+  const [slide] = await draw({ slides: [shape({ box: [0, 0, 99, 99], properties: solid('FF0000') + overlay })] })
+  const paths = [...slide.querySelectorAll('path')].map(path => [path.getAttribute('fill'), path.style.mixBlendMode])
+  expect(paths).toEqual([
+    ['#ff0000', ''],
+    ['#0000ff', 'multiply'],
+  ])
+  expect(getComputedStyle(slide.querySelector('svg')!).isolation).toBe('isolate')
+})
+
 test('what comes later in the file lies above, whatever it is', async () => {
   const box = (id: number, x: number, hex: string) => shape({ id, box: [x, 100, 100, 100], properties: solid(hex) })
   const line = `<p:cxnSp><p:nvCxnSpPr><p:cNvPr id="9" name=""/></p:nvCxnSpPr><p:spPr>${transform([0, 150, 350, 0])}<a:prstGeom prst="line"/><a:ln w="254000">${solid('000000')}</a:ln></p:spPr></p:cxnSp>`

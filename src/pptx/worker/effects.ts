@@ -1,7 +1,7 @@
-// Shadows of letters, shapes and pictures.
+// Shadows of letters, shapes and pictures, and fills that lie over others.
 
 import { resolveColor } from '../../codecs/drawing/color'
-import { findThemeStyle } from './fill'
+import { type Fill, findThemeStyle, readFill } from './fill'
 import { type Frame, px } from './placement'
 import type { Scene } from './scene'
 import { angleToDegrees, emuToPx } from './units'
@@ -46,4 +46,24 @@ export const frameShadowCss = (element: XmlElement, frame: Frame, scene: Scene) 
   const { style, color } = findThemeStyle(childOf(element, 'p:style', 'a:effectRef'), 'a:effectStyleLst', scene)
   const shadow = readShadow(own ?? childOf(style, 'a:effectLst'), scene, own ? undefined : color)
   return shadow ? `filter:drop-shadow(${shadowCss(fallInside(shadow, frame))});` : ''
+}
+
+const blendModes: Readonly<Record<string, string>> = {
+  mult: 'multiply',
+  screen: 'screen',
+  darken: 'darken',
+  lighten: 'lighten',
+}
+
+export interface FillOverlay {
+  fill: Fill
+  /** A CSS blend mode. */
+  blend: string
+}
+
+/** The second fill that a shape mixes with its own. */
+export const readFillOverlay = (shape: XmlElement, scene: Scene): FillOverlay | undefined => {
+  const overlay = childOf(shape, 'p:spPr', 'a:effectLst', 'a:fillOverlay')
+  const fill = readFill(overlay, scene)
+  return fill && { fill, blend: blendModes[overlay?.attributes.blend ?? ''] ?? 'normal' }
 }

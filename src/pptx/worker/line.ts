@@ -86,9 +86,13 @@ export const readLine = (own: XmlElement | undefined, scene: Scene, reference?: 
   }
 }
 
-/** The one colour that stands for a fill where nothing else can be drawn. */
-export const mainColor = (fill: Fill) =>
-  fill.kind === 'solid' ? fill.color : fill.kind === 'gradient' ? fill.stops[0].color : undefined
+/** The one colour that stands for a fill where nothing else can be drawn: of a gradient, what lies nearest its middle. */
+export const mainColor = (fill: Fill) => {
+  if (fill.kind !== 'gradient') return fill.kind === 'solid' ? fill.color : undefined
+  const [first, ...others] = fill.stops
+  const fromMiddle = ({ offset }: typeof first) => Math.abs(offset - 50)
+  return others.reduce((best, stop) => (fromMiddle(stop) < fromMiddle(best) ? stop : best), first).color
+}
 
 /** A line as the value of a CSS border; empty when there is none to draw. */
 export const borderCss = (line: Line | undefined) => {

@@ -113,6 +113,14 @@ test('signs of symbol fonts are characters that phones have, in texts and as bul
   expect(data.replace(/<[^>]+>/g, '')).toBe('●≥→→voilà')
 })
 
+test('links inside the presentation look like links', () => {
+  const link = '<a:rPr><a:hlinkClick r:id="next" action="ppaction://hlinksldjump"/></a:rPr>'
+  const slide = shape({ box: [0, 0, 100, 50], paragraphs: `<a:p><a:r>${link}<a:t>Next</a:t></a:r></a:p>` })
+  const relationships = relationship('next', 'slide', 'slide2.xml')
+  const replies = ask(makeDeck({ slides: [slide, ''], slideParts: { 0: { relationships } } }))
+  expect(ofType(replies, 'globalCSS')[0].data).toMatch(/color:#0563c1;.*text-decoration:underline;/)
+})
+
 test('a slide that can’t be built leaves the others alone', () => {
   const broken =
     '<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/table"/></a:graphic></p:graphicFrame>'

@@ -46,6 +46,9 @@ const readBodyProperties = (bodies: XmlElement[]): TextBodyProperties => {
 
 const anchors: Readonly<Record<string, string>> = { ctr: 'v-mid', b: 'v-down' }
 
+/** How far text rises out of a box that is lower than its insets, as a share of what they lack. */
+const rises: Readonly<Record<string, number>> = { ctr: 0.5, b: 1 }
+
 /** The class that anchors text in its box. */
 export const textAnchorClass = (anchor: string | undefined) => anchors[anchor ?? ''] ?? 'v-up'
 
@@ -74,22 +77,17 @@ const columnsCss = (bodies: XmlElement[]) => {
 /** The text's rectangle in the shape's frame, and how far it is turned against the shape. */
 const placeText = (frame: Frame, { text }: Geometry, transform: XmlElement | undefined, scene: Scene) => {
   const own = readFrame(transform, scene.group)
-  const { width, height } = frame
-  if (own) {
-    return {
-      left: own.x - frame.x,
-      top: own.y - frame.y,
-      width: own.width,
-      height: own.height,
-      turn: own.rotation,
-    }
+  const { x, y, width, height } = frame
+  // Older diagrams repeat the shape's own place where they only turn the text, which its outline goes on to bound.
+  if (own && (own.x !== x || own.y !== y || own.width !== width || own.height !== height)) {
+    return { left: own.x - x, top: own.y - y, width: own.width, height: own.height, turn: own.rotation }
   }
   return {
     left: frame.flipH ? width - text.right : text.left,
     top: frame.flipV ? height - text.bottom : text.top,
     width: text.right - text.left,
     height: text.bottom - text.top,
-    turn: frame.flipV ? 180 : 0,
+    turn: own?.rotation ?? (frame.flipV ? 180 : 0),
   }
 }
 
@@ -127,14 +125,15 @@ export const renderShapeText = (
     scene.group?.mirrored ? 'scale(-1,1)' : '',
   ].join('')
   const columns = columnsCss(bodies)
+  const anchor = firstAttribute(bodies, 'anchor')
+  const lacking = Math.max(0, insets[0] + insets[2] - height)
   const style = [
-    `left:${px(left)};top:${px(top)};width:${px(width)};height:${px(height)};${paddingCss(insets, direction)}`,
+    `left:${px(left)};top:${px(top - lacking * (rises[anchor ?? ''] ?? 0))};width:${px(width)};height:${px(height)};${paddingCss(insets, direction)}`,
     transforms && `transform:${transforms};`,
     verticalCss[direction] ?? '',
     columns,
   ].join('')
   const isCentered = !columns && isTrueFlag(firstAttribute(bodies, 'anchorCtr'))
   const flow = columns ? ' pptx-columns' : isCentered ? ' pptx-centered' : ''
-  const anchor = textAnchorClass(firstAttribute(bodies, 'anchor'))
-  return `<div class='content ${anchor}${flow}' data-pptx-autofit='${autofit}' data-pptx-wrap='${wrap}' style='${style}'>${content}</div>`
+  return `<div class='content ${textAnchorClass(anchor)}${flow}' data-pptx-autofit='${autofit}' data-pptx-wrap='${wrap}' style='${style}'>${content}</div>`
 }

@@ -10,7 +10,7 @@ import {
   threeDecimals,
 } from '../../codecs/drawing/shape-geometry'
 import { escapeHtml } from '../../codecs/text/escape'
-import { frameShadowCss } from './effects'
+import { type FillOverlay, frameShadowCss, readFillOverlay } from './effects'
 import { type Fill, fillCss, readFill, readFillReference, svgPaint } from './fill'
 import { type Line, readLine } from './line'
 import { drawLineEnds } from './line-ends'
@@ -51,10 +51,14 @@ const strokeAttributes = (line: Line, paint: string) =>
       : '',
   ].join('')
 
-const drawOutline = ({ d, fill, stroked }: Outline, paint: string, stroke: string) => {
+/** `overlay` are the attributes of a second path over the filled one. */
+const drawOutline = ({ d, fill, stroked }: Outline, paint: string, stroke: string, overlay: string) => {
   const filled = fill === 'none' ? 'none' : paint
   const over = filled === 'none' ? undefined : fillVeils[fill]
-  const veil = over ? `<path d='${d}' fill='${over.fill}' fill-opacity='${over['fill-opacity']}'/>` : ''
+  const veil = [
+    overlay && filled !== 'none' ? `<path d='${d}' ${overlay}/>` : '',
+    over ? `<path d='${d}' fill='${over.fill}' fill-opacity='${over['fill-opacity']}'/>` : '',
+  ].join('')
   if (filled === 'none' && !(stroked && stroke)) return ''
   return veil
     ? `<path d='${d}' fill='${filled}'/>${veil}${stroked && stroke ? `<path d='${d}' fill='none' ${stroke}/>` : ''}`
@@ -63,25 +67,33 @@ const drawOutline = ({ d, fill, stroked }: Outline, paint: string, stroke: strin
 
 interface Look {
   fill?: Fill
+  overlay?: FillOverlay
   line?: Line
   /** CSS of the drawing's own element. */
   style: string
 }
 
-const drawOutlines = ({ outlines }: Geometry, frame: Frame, { fill, line, style }: Look, scene: Scene) => {
+const drawOutlines = ({ outlines }: Geometry, frame: Frame, look: Look, scene: Scene) => {
+  const { fill, overlay, line } = look
   const { width, height } = frame
   const id = `pptx-paint-${scene.context.deck.nextId()}`
   const inside = svgPaint(fill, id, width, height)
+  const over = svgPaint(overlay?.fill, `${id}-over`, width, height)
   const along = svgPaint(line?.fill, `${id}-line`, width, height)
   const ends = line ? drawLineEnds(line, id) : undefined
-  const definitions = inside.definitions + along.definitions + (ends?.definitions ?? '')
+  const definitions = inside.definitions + over.definitions + along.definitions + (ends?.definitions ?? '')
   const stroke = line ? strokeAttributes(line, along.paint) + ends!.attributes : ''
+  const mixed = overlay ? `fill='${over.paint}' style='mix-blend-mode:${overlay.blend};'` : ''
   // Lines lie over what is filled, whatever their order in the definition.
   const ordered = [...outlines].sort((one, other) => Number(one.fill === 'none') - Number(other.fill === 'none'))
   const paths = ordered
-    .map(outline => drawOutline(ends ? { ...outline, d: ends.shorten(outline.d) } : outline, inside.paint, stroke))
+    .map(outline =>
+      drawOutline(ends ? { ...outline, d: ends.shorten(outline.d) } : outline, inside.paint, stroke, mixed),
+    )
     .join('')
   if (!paths) return ''
+  // Only the shape's own fills mix, not what lies behind it.
+  const style = look.style + (overlay ? 'isolation:isolate;' : '')
   const size = `width='${threeDecimals(Math.max(1, width))}' height='${threeDecimals(Math.max(1, height))}'`
   return `<svg class='drawing' ${size}${style && ` style='${style}'`}>${definitions && `<defs>${definitions}</defs>`}${paths}</svg>`
 }
@@ -124,14 +136,15 @@ export const renderShape = (shape: XmlElement, scene: Scene, textTransform = chi
   const ownLine = style ? childOf(properties[0], 'a:ln') : firstOf(properties, source => childOf(source, 'a:ln'))
   const line = readLine(ownLine, scene, childOf(style, 'a:lnRef'))
   const shadow = frameShadowCss(shape, frame, scene)
+  const overlay = readFillOverlay(shape, scene)
   const geometry = readGeometry(properties, frame)
 
   let background = ''
   let drawing = ''
-  if (isPlainBox(properties) && !line && !shadow && fill?.kind !== 'picture') background = fillCss(fill)
+  if (isPlainBox(properties) && !line && !shadow && !overlay && fill?.kind !== 'picture') background = fillCss(fill)
   else {
     const flips = transformCss({ ...frame, rotation: 0 })
-    drawing = drawOutlines(geometry, frame, { fill, line, style: flips + shadow }, scene)
+    drawing = drawOutlines(geometry, frame, { fill, overlay, line, style: flips + shadow }, scene)
   }
   const text = renderShapeText(sources, frame, geometry, scene, textTransform)
   if (!background && !drawing && !text) return ''

@@ -44,9 +44,10 @@ const paragraphAlignClass = ({ sources }: ParagraphStyle, rightToLeft: boolean) 
   return `h-${side}${rightToLeft && (side === 'left' || side === 'right') ? '-rtl' : ''}`
 }
 
-const rowCss = (style: ParagraphStyle, textSize: number, isFirst: boolean) => {
+/** Paragraphs keep their distance from each other, not from the ends of their text. */
+const rowCss = (style: ParagraphStyle, textSize: number, isFirst: boolean, isLast: boolean) => {
   const before = isFirst ? 0 : spacing(firstChild(style.sources, 'a:spcBef'), textSize)
-  const after = spacing(firstChild(style.sources, 'a:spcAft'), textSize)
+  const after = isLast ? 0 : spacing(firstChild(style.sources, 'a:spcAft'), textSize)
   return [
     `line-height:${lineHeight(style, textSize)};`,
     before ? `margin-top:${px(before)};` : '',
@@ -85,7 +86,7 @@ const renderRun = (run: XmlElement, style: ParagraphStyle) => {
   return text && renderText(text, propertiesOf(run), style, isSlideNumber ? " data-pptx-field='slidenum'" : '')
 }
 
-const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyles) => {
+const renderParagraph = (paragraph: XmlElement, index: number, count: number, styles: TextStyles) => {
   const style = paragraphStyleOf(childOf(paragraph, 'a:pPr'), styles)
   const runs = elementsOf(paragraph).filter(({ name }) => name === 'a:r' || name === 'a:fld' || name === 'a:br')
   const texts = runs.filter(({ name }) => name !== 'a:br')
@@ -101,7 +102,7 @@ const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyle
   const endsEmpty = !written || runs[runs.length - 1].name === 'a:br'
   const content = endsEmpty ? written + renderText('\u00a0', end, style) : written
   const { classes } = styles.scene.context.deck
-  const rowClass = classes.register(rowCss(style, Math.max(...sizes), index === 0) + indent.row)
+  const rowClass = classes.register(rowCss(style, Math.max(...sizes), index === 0, index === count - 1) + indent.row)
   const direction = rightToLeft ? 'pregraph-rtl' : 'pregraph-ltr'
   const name = `slide-prgrph ${paragraphAlignClass(style, rightToLeft)} ${direction} ${rowClass}`
   const marker = indent.bullet
@@ -115,7 +116,7 @@ const renderParagraph = (paragraph: XmlElement, index: number, styles: TextStyle
 /** The paragraphs of a text body as markup; empty without any. */
 export const renderTextBody = (body: XmlElement | undefined, styles: TextStyles): string =>
   elementsOf(body, 'a:p')
-    .map((paragraph, index) => renderParagraph(paragraph, index, styles))
+    .map((paragraph, index, { length }) => renderParagraph(paragraph, index, length, styles))
     .join('')
 
 /** Whether a text body holds anything to read. */

@@ -129,12 +129,14 @@ export const fontFamilyOf = (
 }
 
 /** Everything about the look of a text, as CSS. */
-const runCss = (properties: XmlElement | undefined, text: string, style: ParagraphStyle, link?: string) => {
+const runCss = (properties: XmlElement | undefined, text: string, style: ParagraphStyle) => {
   const sources = runSources(properties, style)
   const { scene } = style.styles
   const language = firstAttribute(sources, 'lang') ?? ''
   const ownFill = readFill(properties, scene)
-  const linkColor = link && !ownFill ? resolveSchemeColor('hlink', scene.context.palette) : undefined
+  // Links to other slides and files look like those that lead to the web.
+  const isLink = childOf(properties, 'a:hlinkClick') !== undefined
+  const linkColor = isLink && !ownFill ? resolveSchemeColor('hlink', scene.context.palette) : undefined
   const fill: Fill | undefined = linkColor ? { kind: 'solid', color: linkColor } : runFill(properties, style)
   const baseline = toFraction(firstAttribute(sources, 'baseline')) ?? 0
   const size = runFontSize(properties, style) * (baseline ? raisedSize : 1)
@@ -146,7 +148,7 @@ const runCss = (properties: XmlElement | undefined, text: string, style: Paragra
     fillTextCss(fill),
     highlightCss(properties, style),
     effectsCss(properties, fill, style),
-    decorationCss(sources, link !== undefined),
+    decorationCss(sources, isLink),
     capsCss[firstAttribute(sources, 'cap') ?? ''] ?? '',
     spacing ? `letter-spacing:${px(spacing / 100)};` : '',
     baseline ? `vertical-align:${threeDecimals(baseline / raisedSize)}em;` : '',
@@ -183,7 +185,7 @@ export const renderText = (
 ): string => {
   const link = findLink(properties, style)
   const { classes } = style.styles.scene.context.deck
-  const name = classes.register(runCss(properties, text, style, link?.address))
+  const name = classes.register(runCss(properties, text, style))
   const span = `<span class='text-block ${name}'${attributes}>${escapeHtml(limitMarks(withoutSymbolFonts(text, properties)))}</span>`
   if (!link) return span
   const tip = link.tip ? ` title='${escapeHtml(link.tip)}'` : ''

@@ -67,27 +67,29 @@ const HATCHES = [
   'M-2 2L2 -2M0 8L8 0M6 10L10 6M-2 6L2 10M0 0L8 8M6 -2L10 2',
 ]
 
-const hatchPattern = (context: MetafileContext, hatch: number, color: string) => {
-  const { bkMode, bkColor } = context.state
-  const key = [hatch, color, bkMode, bkColor].join(':')
+/** A fill that repeats a tile. `key` stands for all that the tile shows. */
+export const tileFill = (context: MetafileContext, key: string, width: number, height: number, tile: string) => {
   let id = context.patternIds.get(key)
   if (!id) {
     id = `mf-pattern-${++context.defSequence}`
-    const background = bkMode === 2 ? `<rect width="8" height="8" fill="${bkColor}"/>` : ''
-    addDefinition(
-      context,
-      `<pattern id="${id}" patternUnits="userSpaceOnUse" width="8" height="8">${background}` +
-        `<path d="${HATCHES[hatch]}" fill="none" stroke="${color}" stroke-width="1"/></pattern>`,
-    )
+    const size = `width="${width}" height="${height}"`
+    addDefinition(context, `<pattern id="${id}" patternUnits="userSpaceOnUse" ${size}>${tile}</pattern>`)
     context.patternIds.set(key, id)
   }
   return `url(#${id})`
 }
 
+const hatchFill = (context: MetafileContext, hatch: number, color: string) => {
+  const { bkMode, bkColor } = context.state
+  const background = bkMode === 2 ? `<rect width="8" height="8" fill="${bkColor}"/>` : ''
+  const lines = `<path d="${HATCHES[hatch]}" fill="none" stroke="${color}" stroke-width="1"/>`
+  return tileFill(context, [hatch, color, bkMode, bkColor].join(':'), 8, 8, background + lines)
+}
+
 const brushFill = (context: MetafileContext) => {
   const { color, none, hatch } = context.state.brush
   if (none) return 'fill="none"'
-  return `fill="${hatch === undefined ? color : hatchPattern(context, hatch, color)}"`
+  return `fill="${hatch === undefined ? color : hatchFill(context, hatch, color)}"`
 }
 
 /** The current pen, for open figures; `line` says where a straight one leads. */

@@ -86,6 +86,20 @@ test('numbers objects as the format does', () => {
   expect(drawing(convert(records, { objects: 3 }, { tolerant: true }))).toBe(drawing(converted))
 })
 
+test('fills areas with the bitmap of a brush', () => {
+  // 8 by 8 pixels, white and grey.
+  const header = [40, 0, 8, 0, 8, 0, 1, 1, ...Array(12).fill(0), 0xffff, 0xff, 0x8080, 0x80]
+  const pattern = (usage: number) => wmfRecord(0x0142, 5, usage, ...header, ...Array(16).fill(0x0f))
+  const records = [pattern(0), pattern(0), pattern(1), ...[0, 1, 2].flatMap(index => [select(index), rectangle])]
+  const converted = convert(records)
+  const svg = drawing(converted)
+  const size = 'width="8" height="8"'
+  expect(svg).toContain(`patternUnits="userSpaceOnUse" ${size}><image ${size} xlink:href="data:image/bmp;base64,Qk`)
+  // The last one takes its colours from a palette, and leaves the brush as it is.
+  expect(svg.match(/ fill="url\(#mf-pattern-1\)"/g)).toHaveLength(3)
+  expect(converted?.unsupportedRecordTypes).toEqual([0x0142])
+})
+
 test('hatches areas, with a tile for each background', () => {
   const records = [
     brush(2, 0, 4),

@@ -34,7 +34,7 @@ import {
 } from './vector-shapes'
 import { CLIP_EXCLUDE, CLIP_INTERSECT, clipPath, colorRefToCss, finalizeSvg, rectanglePath } from './vector-svg'
 import { addText } from './vector-text'
-import { drawWmfBitmap, fillWmfArea } from './wmf-bitmap'
+import { createPatternBrush, drawWmfBitmap, fillWmfArea } from './wmf-bitmap'
 
 const PLACEABLE_WMF_KEY = 0x9ac6cdd7
 const PLACEABLE_HEADER_SIZE = 22
@@ -255,7 +255,7 @@ const WMF_RECORD: Record<string, RecordRule> = {
   META_CREATEFONTINDIRECT: { type: 0x02fb, bytes: 24, create: (_, record) => ({ font: readWmfFont(record) }) },
   META_CREATEBRUSHINDIRECT: { type: 0x02fc, bytes: 14, create: createBrush },
   META_CREATEPALETTE: { type: 0x00f7, bytes: 6, create: createNothing },
-  META_DIBCREATEPATTERNBRUSH: { type: 0x0142, bytes: 6, create: createNothing },
+  META_DIBCREATEPATTERNBRUSH: { type: 0x0142, bytes: 10, create: createPatternBrush },
   META_CREATEPATTERNBRUSH: { type: 0x01f9, bytes: 6, create: createNothing },
   META_CREATEREGION: { type: 0x06ff, bytes: 6, create: createNothing },
 }
