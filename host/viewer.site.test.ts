@@ -170,6 +170,17 @@ test.each([
   const after = await look()
   expect(after.height).toBeGreaterThan(before.height)
   expect(after.place).toBeCloseTo(before.place, 2)
+
+  // Who leaves the document with Tab comes back to it.
+  await page.keyboard.up('Control')
+  const getStop = () => page.evaluate(() => document.querySelector('#viewer')!.shadowRoot!.activeElement?.className)
+  const scroller = await getStop()
+  const stops = []
+  for (let times = 0; times < 5; times++) {
+    await page.keyboard.press('Tab')
+    stops.push(await getStop())
+  }
+  expect(stops).toContain(scroller)
   await page.close()
 })
 

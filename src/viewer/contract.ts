@@ -405,6 +405,8 @@ export interface ReadingPlace {
   top: number
   /** At each step the child's number, and which share of its height lies above the middle. */
   path: [child: number, above: number][]
+  /** Which share of the document's width lies to the left of the middle. */
+  across?: number
 }
 
 export interface ScrollState {

@@ -89,8 +89,8 @@ test('zooming stops at the limits and keeps the line that is read at the top', a
   expect(zoom.getState()).toMatchObject({ scale: 3, canZoomIn: false, canZoomOut: true })
 })
 
-test('the document follows the width until the reader zooms', async () => {
-  const { container, zoom, ready } = await mount(samplePdf(textPages(1)))
+test('the document follows the width until the reader zooms, and then keeps its middle', async () => {
+  const { container, wrapper, zoom, ready } = await mount(samplePdf(textPages(1)))
   await ready()
   const widen = (width: number) => {
     container.style.width = `${width}px`
@@ -104,6 +104,15 @@ test('the document follows the width until the reader zooms', async () => {
   widen(862)
   await new Promise(resolve => setTimeout(resolve, 100))
   await expectScale(0.7)
+  await zoom.setZoom(2)
+  wrapper.scrollLeft = 600
+  await new Promise(resolve => setTimeout(resolve, 300))
+  const getMiddle = () => wrapper.scrollLeft + wrapper.clientWidth / 2
+  const middle = getMiddle()
+  for (const width of [454, 862]) {
+    widen(width)
+    await vi.waitUntil(() => Math.abs(getMiddle() - middle) < 1, eventually)
+  }
 })
 
 test('a kept place is restored within the document, also when it is given before the pages are there', async () => {
@@ -133,6 +142,24 @@ test('a search that is asked for while the document loads counts all of it, as i
   expect(await search.previous!()).toMatchObject({ currentIndex: 1, current: { page: 2 } })
   expect(search.clear!()).toMatchObject({ query: '', total: 0 })
   expect(await search.next!()).toMatchObject({ total: 0 })
+})
+
+test('a search moves sideways only where its match lies beside the view', async () => {
+  const { shell, wrapper, zoom, search, ready } = await mount(samplePdf(textPages(1)))
+  await ready()
+  await zoom.setZoom(3)
+  const findFrom = async (left: number) => {
+    wrapper.scrollLeft = left
+    await search.search('Page 1', {})
+    await vi.waitUntil(() => shell.querySelector('.highlight.selected'), eventually)
+    await new Promise(resolve => setTimeout(resolve, 300))
+    return (
+      shell.querySelector('.highlight.selected')!.getBoundingClientRect().left - wrapper.getBoundingClientRect().left
+    )
+  }
+  expect(await findFrom(40)).toBeGreaterThan(0)
+  expect(wrapper.scrollLeft).toBe(40)
+  expect(await findFrom(1200)).toBeGreaterThan(0)
 })
 
 test('a document that can’t be read says so, and answers who searched it', async () => {

@@ -165,7 +165,11 @@ export const renderPdfDocument = async (
     },
     section.bbox,
   )
-  const search = createPdfSearch({ source: shell, ...kit, keepSideways: layout.keepSideways })
+  const search = createPdfSearch({
+    source: shell,
+    ...kit,
+    keepSideways: find => layout.keepSideways(find, () => wrapper.querySelector('.highlight.selected')),
+  })
   const fonts = createPageFonts(
     section.cjkFontFallback === false
       ? undefined

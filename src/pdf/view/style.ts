@@ -106,6 +106,9 @@ const shellStyle = `
 .pdf-state--error { font-weight: 600; pointer-events: auto; }
 .pdf-state[hidden], .pdf-nav-pane[hidden] { display: none; }
 
+/* A page that is drawn anew gets another canvas. Fingers that began on the old one would no longer be heard. */
+.pdfViewer .canvasWrapper canvas { pointer-events: none; }
+
 .pdf-shell[data-pdf-reading-theme="dark"] .pdfViewer .page { background-color: #1a1a1a; }
 .pdf-shell[data-pdf-reading-theme="dark"] .pdfViewer canvas,
 .pdf-shell[data-pdf-reading-theme="dark"] .xfaLayer,

@@ -21,7 +21,7 @@ const focusDocument = (root: ParentNode) => {
   const content = root.querySelector<HTMLElement>('.paxel-web-content')
   const scroller = content?.querySelector<HTMLElement>(scrollers) ?? content
   if (!scroller || (document.activeElement ?? document.body) !== document.body) return
-  if (!scroller.hasAttribute('tabindex')) scroller.tabIndex = -1
+  if (!scroller.hasAttribute('tabindex')) scroller.tabIndex = 0
   scroller.style.outline = 'none'
   scroller.focus({ preventScroll: true })
 }

@@ -100,12 +100,12 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   const observer = new ResizeObserver(() => {
     if (host.clientWidth === width) return
     width = host.clientWidth
-    if (place?.top) goBack(place)
+    if (place) goBack(place.top ? place : { ...place, path: [] })
   })
   observer.observe(host)
 
   /** Where the document was scrolled to keep the place. */
-  let keptTop: number | undefined
+  let kept: { scrollTop: number; scrollLeft: number } | undefined
   /** Brings the place back under the reader's eyes when something above it has changed its height. */
   const keepPlace = () => {
     if (!place?.path.length || !place.top) return
@@ -115,15 +115,16 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     const distance = distanceTo(place, host, scroller)
     if (!distance || Math.abs(distance) < 1) return
     scroller.scrollTop += distance
-    keptTop = scroller.scrollTop
+    kept = { scrollTop: scroller.scrollTop, scrollLeft: scroller.scrollLeft }
   }
 
   const onScroll = () => {
     if (destroyed || isReturning || reportFrame !== undefined || Date.now() < quietUntil) return
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
-      if (isReturning || getScroller().scrollTop === keptTop) return
-      keptTop = undefined
+      const { scrollTop, scrollLeft } = getScroller()
+      if (isReturning || (scrollTop === kept?.scrollTop && scrollLeft === kept.scrollLeft)) return
+      kept = undefined
       place = report('scroll', 'user').scroll?.place
     })
   }

@@ -32,7 +32,8 @@ export const readPlace = (host: Element, scroller: Element, before?: ReadingPlac
     element = children[index]
     size = height
   }
-  return { top: scroller.scrollTop, path }
+  const { scrollTop, scrollLeft, scrollWidth, clientWidth } = scroller
+  return { top: scrollTop, path, across: (scrollLeft + clientWidth / 2) / scrollWidth }
 }
 
 /** Whether nothing follows an element in the document, so that it may still be growing. */
@@ -63,6 +64,12 @@ export const distanceTo = ({ top: position, path }: ReadingPlace, host: Element,
   }
   const { top, height } = element.getBoundingClientRect()
   return Math.min(Math.max(top + above * height, room.top), room.bottom) - middleOf(scroller).y
+}
+
+const moveSideways = ({ across }: ReadingPlace, scroller: Element) => {
+  if (across === undefined) return
+  const distance = across * scroller.scrollWidth - scroller.clientWidth / 2 - scroller.scrollLeft
+  if (Math.abs(distance) >= 1) scroller.scrollLeft += distance
 }
 
 const checkEvery = 50
@@ -121,6 +128,7 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
   const check = () => {
     const current = getScroller() as HTMLElement
     if (current !== scroller) follow(current)
+    if (!hasInput) moveSideways(place, current)
     const distance = distanceTo(place, host, current)
     const isThere = distance !== undefined && Math.abs(distance) < 1
     // A document that got too short for where the reader was has moved them itself. It may have grown again since.

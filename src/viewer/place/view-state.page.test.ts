@@ -155,16 +155,19 @@ test.each([0, 30])(
   async delay => {
     const { host, scroller, changes } = setUp()
     scroller.style.cssText += '--page:1600px'
-    host.innerHTML = '<p style="margin:0;height:var(--page)"></p>'.repeat(20)
+    host.innerHTML = '<p style="margin:0;width:200%;height:var(--page)"></p>'.repeat(20)
     const page = () => (scroller.scrollTop + scroller.clientHeight / 2) / host.firstElementChild!.clientHeight
+    const across = () => (scroller.scrollLeft + scroller.clientWidth / 2) / scroller.scrollWidth
     // After the turn there is less to scroll than this.
     scroller.scrollTop = 24_000
+    scroller.scrollLeft = 600
     await pause(200)
     const before = page()
     scroller.style.cssText += 'width:400px;height:1600px'
     if (delay) await pause(delay)
     scroller.style.cssText += '--page:800px'
     await vi.waitFor(() => expect(page()).toBeCloseTo(before, 2))
+    await vi.waitFor(() => expect(across()).toBe(0.625))
     await pause(60)
     expect(changes.mock.calls.map(([action]) => action)).toEqual(['scroll'])
   },

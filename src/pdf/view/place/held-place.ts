@@ -94,6 +94,10 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     held = { getAnchor: () => anchor, stop }
   }
 
+  /** What the reader last had in the middle, and where another width of the view has moved it since. */
+  let middle: PageAnchor | undefined
+  let movedLeft: number | undefined
+
   return {
     get isHeld() {
       return held !== undefined
@@ -116,11 +120,29 @@ export const createHeldPlace = (settings: HeldPlaceSettings) => {
     },
     /** Holds the place on a page where the reader is now. */
     holdHere: (page: number) => hold(take(page)),
-    /** Lets the view scroll up or down without moving sideways. */
-    holdSideways(left: number) {
+    /** The view scrolled, maybe sideways. */
+    followMiddle(page: number) {
+      if (wrapper.scrollLeft === movedLeft) return
+      movedLeft = undefined
+      middle = take(page)
+    },
+    /** Keeps the middle of the view there when its width changes, as when a phone is turned. */
+    keepMiddle() {
+      const origin = middle && originOf(middle.page)
+      if (!middle || !origin) return
+      onMove()
+      wrapper.scrollLeft = origin.left + middle.across * getScale() - wrapper.clientWidth / 2
+      movedLeft = wrapper.scrollLeft
+    },
+    /** Lets the view scroll up or down without moving sideways, unless what it is to show lies beside it. */
+    holdSideways(left: number, findShown?: () => Element | null) {
       stopSideways?.()
       stopSideways = repeatFor(view, sidewaysHoldTime, () => {
         wrapper.scrollLeft = left
+        const shown = findShown?.()?.getBoundingClientRect()
+        const frame = wrapper.getBoundingClientRect()
+        if (!shown || (shown.left >= frame.left && shown.right <= frame.right)) return
+        wrapper.scrollLeft += (shown.left + shown.right - frame.left - frame.right) / 2
       })
     },
     release() {

@@ -140,7 +140,12 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     report(change)
   }
 
+  const onScroll = () => place.followMiddle(state.page)
+  wrapper.addEventListener('scroll', onScroll, { passive: true })
+  let width = wrapper.clientWidth
   const resizeObserver = new ResizeObserver(() => {
+    if (wrapper.clientWidth !== width) place.keepMiddle()
+    width = wrapper.clientWidth
     elements.shell.style.setProperty('--viewer-container-height', `${wrapper.clientHeight}px`)
     view.cancelAnimationFrame(refitFrame)
     refitFrame = view.requestAnimationFrame(() => scaling.refit('viewer'))
@@ -228,12 +233,12 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     report,
     goToPdfPage,
     rotatePdfPages,
-    /** Runs something that scrolls to a place in the document, without moving sideways. */
-    async keepSideways<Result>(move: () => Promise<Result> | Result) {
+    /** Runs something that scrolls to a place in the document. Sideways it only moves to what lies beside the view. */
+    async keepSideways<Result>(move: () => Promise<Result> | Result, findShown?: () => Element | null) {
       const left = wrapper.scrollLeft
       place.release()
       const result = await move()
-      place.holdSideways(left)
+      place.holdSideways(left, findShown)
       return result
     },
     /** Before another part scrolls. */
@@ -259,6 +264,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     onPageChanging: followPage,
     release() {
       resizeObserver.disconnect()
+      wrapper.removeEventListener('scroll', onScroll)
       view.cancelAnimationFrame(refitFrame)
       place.release()
       watch.release()
