@@ -67,10 +67,11 @@ export const buildScript = (out, { from, to, global, apart = {} }) =>
       emptyOutDir: false,
       chunkSizeWarningLimit,
       // The PDF kit asks for it only where it runs in Node.
-      rolldownOptions: { checks: { emptyImportMeta: false } },
+      rolldownOptions: { checks: { emptyImportMeta: false }, output: { minify: true } },
       lib: {
         entry: join(repository, from),
-        formats: [to.endsWith('.mjs') ? 'es' : 'iife'],
+        // Workers have their global scope to themselves. Within a function, their scripts take twice as long to compile.
+        formats: [/\.(?:mjs|worker\.js)$/.test(to) ? 'es' : 'iife'],
         name: global ?? 'paxel',
         fileName: () => basename(to),
       },

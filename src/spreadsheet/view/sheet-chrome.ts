@@ -4,8 +4,13 @@ import type { SheetListEntry } from '../protocol'
 import { toggleHidden, type ViewElements } from './elements'
 import type { VirtualSheetState } from './sheet-state'
 
-const countFormat = new Intl.NumberFormat()
-const formatCount = (count: number) => countFormat.format(count)
+let countFormat: Intl.NumberFormat | undefined
+/** The first number that a page formats takes it a while. Small counts look the same without. */
+const formatCount = (count: number) => {
+  if (count < 1000) return String(count)
+  countFormat ??= new Intl.NumberFormat()
+  return countFormat.format(count)
+}
 
 /** Leaves an element alone that says it already. */
 const write = (element: HTMLElement, text: string) => {
