@@ -220,7 +220,11 @@ test('whoever was at the edge of a sheet is there again once the phone was turne
   await vi.waitFor(() => expect(scrolledTo()).toBe(grid.scrollLeft))
   const edge = grid.scrollLeft
   target.style.width = '1300px'
-  await vi.waitFor(() => expect(scrolledTo()).toBeLessThan(edge))
+  // Some web views tell that they can't scroll as far any more before they tell of the size.
+  expect(grid.scrollLeft).toBeLessThan(edge)
+  grid.dispatchEvent(new Event('scroll'))
+  expect(scrolledTo()).toBeLessThan(edge)
+  await new Promise(resolve => setTimeout(resolve, 100))
   target.style.width = ''
   await vi.waitFor(() => expect(scrolledTo()).toBe(edge))
 })

@@ -69,6 +69,9 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   /** The size for which the grid was laid out. */
   let area = { width: 0, height: 0 }
   let lastScroll = { x: 0, y: 0 }
+  /** Where the reader has scrolled to. A view that got larger may not scroll as far. */
+  let place = lastScroll
+  let resizedTo = lastScroll
   let direction: 1 | -1 = 1
   let destroyed = false
 
@@ -104,6 +107,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     },
     onError: fail,
   })
+  const scrollTo = (position: Partial<typeof place>) => {
+    grid?.scrollTo(position)
+    place = grid?.scroll ?? place
+  }
   const prefetch = () => {
     if (state && grid) rows.prefetch(current, state, grid.visibleRows, direction)
   }
@@ -146,6 +153,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     if (x === lastScroll.x && y === lastScroll.y) return
     if (y !== lastScroll.y) direction = y > lastScroll.y ? 1 : -1
     lastScroll = { x, y }
+    const isResizing = target.clientWidth !== area.width || target.clientHeight !== area.height
+    if (!isResizing && (x !== resizedTo.x || y !== resizedTo.y)) place = lastScroll
     prefetch()
     settings.onScroll()
   }
@@ -191,7 +200,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   }
   const showSheet = async (sheet: number) => {
     if (sheet !== current) {
-      if (state && grid) places.set(current, { x: grid.scroll.x / zoom, y: grid.scroll.y / zoom })
+      if (state) places.set(current, { x: place.x / zoom, y: place.y / zoom })
       current = sheet
       state = states.get(sheet)
       errorText = ''
@@ -208,7 +217,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       grid?.clear()
       layout()
       const { x, y } = places.get(sheet) ?? { x: 0, y: 0 }
-      grid!.scrollTo({ x: x * zoom, y: y * zoom })
+      scrollTo({ x: x * zoom, y: y * zoom })
       moveOverlay()
       chrome.update()
       prefetch()
@@ -225,18 +234,13 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     layout()
   }
   page.fonts?.addEventListener('loadingdone', drawWithFonts)
-  /** Where the reader was before the view was resized, and where that left them: a larger view scrolls less far. */
-  let resized = { state, zoom, from: lastScroll, to: lastScroll }
   const observer = new ResizeObserver(() => {
     const { clientWidth: width, clientHeight: height } = target
     if (!state || !grid || !width || (width === area.width && height === area.height)) return
-    const { x, y } = grid.scroll
-    const { from, to } = resized
-    const isUnmoved = resized.state === state && resized.zoom === zoom && to.x === x && to.y === y
     fitOnce()
     layout()
-    if (isUnmoved) grid.scrollTo(from)
-    resized = { state, zoom, from: isUnmoved ? from : { x, y }, to: grid.scroll }
+    grid.scrollTo(place)
+    resizedTo = grid.scroll
   })
   observer.observe(target)
 
@@ -259,7 +263,7 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       await rows.request(sheet, state, windowStartOf(row, state.totalRows, state.windowSize))
       if (sheet !== current) return
       const { width, height } = grid.viewport
-      grid.scrollTo({
+      scrollTo({
         x: Math.max(0, grid.columnStart(col) - width / 2),
         y: Math.max(0, grid.rowStart(row) - height * 0.35),
       })
@@ -273,9 +277,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       const { x, y } = grid?.scroll ?? { x: 0, y: 0 }
       zoom = next
       layout()
-      grid?.scrollTo({ x: x * factor, y: y * factor })
+      scrollTo({ x: x * factor, y: y * factor })
       settings.onZoom()
     },
+    scrollTo,
     imageAt: overlay.imageAt,
     get zoom() {
       return zoom

@@ -91,7 +91,7 @@ export const createSpreadsheetViewState = ({ viewer, zoom, onNavigate }: ViewSta
     const { width = 0, height = 0, clientWidth = 0, clientHeight = 0 } = getScroll()
     const place = (position: number | undefined, ratio: number | undefined, range: number) =>
       Number.isFinite(position) ? position! : Number.isFinite(ratio) ? ratio! * Math.max(0, range) : 0
-    viewer.grid?.scrollTo({
+    viewer.scrollTo({
       x: place(wanted.left, wanted.leftRatio, width - clientWidth),
       y: place(wanted.top, wanted.topRatio, height - clientHeight),
     })
