@@ -72,7 +72,7 @@ test('text stays readable on its fill in the dark theme, and white fills are as 
   await show(docOf([...rowsOn(fill(0, 255, 255)), text('-'), ...rowsOn(fill(255, 255, 255))]))
   const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
   expect(colors.slice(0, 3)).toEqual(['rgb(0, 0, 0)', 'rgb(0, 0, 128)', 'rgb(96, 48, 0)'])
-  expect(colors.slice(3)).toEqual(['rgb(230, 237, 243)', 'rgb(121, 176, 255)', 'rgb(176, 152, 128)'])
+  expect(colors.slice(3)).toEqual(['rgb(230, 237, 243)', 'rgb(153, 153, 204)', 'rgb(176, 152, 128)'])
   const fills = [...target.querySelectorAll('td')].map(cell => getComputedStyle(cell).backgroundColor)
   expect(fills).toEqual(['rgb(255, 255, 0)', 'rgba(0, 0, 0, 0)'])
   delete document.body.dataset.viewerTheme

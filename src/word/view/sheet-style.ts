@@ -42,30 +42,16 @@ const surface = (fallback: string) => `var(--paxel-render-surface-background, ${
 const inDarkTheme = (rules: (theme: string) => string) =>
   `${rules('[data-viewer-theme="dark"]')}\n@media (prefers-color-scheme: dark) {${rules('[data-viewer-theme="system"]')}}`
 
-/** Colours of text that can't be read on dark paper, and what shows in their place. */
-const darkInks = {
-  '#000000': '#e6edf3',
-  '#000080': '#79b0ff',
-  '#0000ff': '#79b0ff',
-  '#800000': '#ff8f85',
-  '#800080': '#e0a3f0',
-}
-
-/** Text on a fill keeps its colour, or is dark. Word 97–2003 documents say of each ink what shows in the dark. */
+/** Text on a fill keeps its colour, or is dark. Word 97–2003 documents say of all inks but black what shows in the dark. */
 const textInDark = (page: string) => `
 ${page} [style*="background-color"] { color: #111; }
+${page} span[style*="color:#000000"] { color: #e6edf3 !important; }
+${page} [style*="background-color"] span[style*="color:#000000"],
+${page} span[style*="background-color"][style^="color:#000000"],
+${page} span[style*="background-color"][style*=";color:#000000"] { color: #000000 !important; }
 ${page} [style*="--zelvo-ink"] { color: var(--zelvo-ink-in-dark) !important; }
 ${page} [style*="background-color"] [style*="--zelvo-ink"],
 ${page} [style*="background-color"][style*="--zelvo-ink"] { color: var(--zelvo-ink) !important; }
-${Object.entries(darkInks)
-  .map(
-    ([ink, shown]) => `
-${page} span[style*="color:${ink}"] { color: ${shown} !important; }
-${page} [style*="background-color"] span[style*="color:${ink}"],
-${page} span[style*="background-color"][style^="color:${ink}"],
-${page} span[style*="background-color"][style*=";color:${ink}"] { color: ${ink} !important; }`,
-  )
-  .join('')}
 `
 
 /** The sheets and the desk that they lie on. */
