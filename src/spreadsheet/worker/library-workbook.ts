@@ -19,7 +19,7 @@ import {
 } from './sheet'
 import { type Workbook, workbookOf } from './workbook'
 import { rowHeightToPixels } from './worksheet-part'
-import { addOlderFonts } from './xls/older-versions'
+import { addOlderLooks } from './xls/older-versions'
 
 type LibraryCell = CellRecord & { h?: string }
 
@@ -83,7 +83,7 @@ const addLooks = async (data: ArrayBuffer, sheets: readonly Sheet[]) => {
     if (isZipPackage(new Uint8Array(data))) {
       addOpenDocumentLooks(data, sheets)
       await addBinaryWorkbookLooks(data, sheets)
-    } else addOlderFonts(data, sheets)
+    } else addOlderLooks(data, sheets)
   } catch (error) {
     console.warn('[paxel] The looks of the workbook could not be read; its values are shown.', error)
   }

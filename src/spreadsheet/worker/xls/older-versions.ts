@@ -26,7 +26,7 @@ const restoreQuotes = (cell: CellRecord) => {
 }
 
 /** Gives the sheets of such a workbook the looks of their cells. They stand in the order of the workbook. */
-export const addOlderFonts = (data: ArrayBuffer, sheets: readonly Sheet[]) => {
+export const addOlderLooks = (data: ArrayBuffer, sheets: readonly Sheet[]) => {
   const stream = new BinaryReader(data)
   const version = versions.get(stream.u16(0))
   if (!version || (version === 5 && stream.u16(4) !== 0x500)) return
