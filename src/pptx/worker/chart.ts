@@ -4,7 +4,7 @@ import { resolveColor } from '../../codecs/drawing/color'
 import { buildChartModel, type ChartGroup, type ChartModel } from './chart-model'
 import { resolveThemeFontToken } from './fonts'
 import { frameCss, readFrame } from './placement'
-import type { Scene } from './scene'
+import type { Scene, SlideContext } from './scene'
 import { childOf, type XmlElement } from './xml'
 
 export interface ChartEntry {
@@ -33,6 +33,21 @@ const chartData = ({ groups }: ChartModel): unknown[] => {
   return [points.map(({ x }) => x), points.map(({ y }) => y)]
 }
 
+/** A chart part, read once for all frames that show it in the same fonts and colours. */
+const readChart = (path: string, context: SlideContext) => {
+  const { deck, theme, colorMap } = context
+  const key = JSON.stringify([path, theme?.path, colorMap])
+  let model = deck.chartModels.get(key)
+  if (!model) {
+    model = buildChartModel(deck.archive.xml(path), {
+      color: holder => resolveColor(holder, context.palette),
+      font: (typeface, language) => resolveThemeFontToken(typeface, context, language, ''),
+    })
+    deck.chartModels.set(key, model)
+  }
+  return model
+}
+
 /** The place of a chart. */
 export const renderChartFrame = (frame: XmlElement, graphic: XmlElement, scene: Scene): string => {
   const { context, part } = scene
@@ -41,10 +56,7 @@ export const renderChartFrame = (frame: XmlElement, graphic: XmlElement, scene: 
   const entry = part.relationships.get(reference ?? '')
   if (!entry) throw new Error('A chart frame names no chart')
   const chartID = `chart${deck.nextId()}`
-  const model = buildChartModel(deck.archive.xml(entry.target), {
-    color: holder => resolveColor(holder, context.palette),
-    font: (typeface, language) => resolveThemeFontToken(typeface, context, language, ''),
-  })
+  const model = readChart(entry.target, context)
   const [first] = model.groups
   if (first) {
     deck.charts.MsgQueue.push({

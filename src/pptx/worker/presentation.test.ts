@@ -2,6 +2,7 @@ import { strToU8, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PptxReply } from '../protocol'
 import { makeDeck, relationship, shape, type TestDeck, transform } from '../test-deck'
+import type { ChartEntry } from './chart'
 import { answerRequest } from './presentation'
 
 /** Everything that the worker answers to a file. */
@@ -111,6 +112,22 @@ test('signs of symbol fonts are characters that phones have, in texts and as bul
   const slide = shape({ box: [0, 0, 100, 50], paragraphs: `<a:p>${bullet}${runs}</a:p>` })
   const [{ data }] = ofType(ask(makeDeck({ slides: [slide] })), 'slide')
   expect(data.replace(/<[^>]+>/g, '')).toBe('●≥→→voilà')
+})
+
+test('a chart is read once for all slides that show it in the same colours', () => {
+  const frame = `<p:graphicFrame><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/chart"><c:chart xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" r:id="c"/></a:graphicData></a:graphic></p:graphicFrame>`
+  const chart = `<c:chartSpace xmlns:c="http://schemas.openxmlformats.org/drawingml/2006/chart" xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main"><c:chart><c:plotArea><c:barChart><c:ser><c:spPr><a:solidFill><a:schemeClr val="tx1"/></a:solidFill></c:spPr></c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>`
+  const relationships = relationship('c', 'chart', '../charts/chart1.xml')
+  const inverted = '<p:clrMapOvr><a:overrideClrMapping tx1="lt1"/></p:clrMapOvr>'
+  const deck = makeDeck({
+    slides: [frame, frame, frame],
+    slideParts: { 0: { relationships }, 1: { relationships }, 2: { relationships, after: inverted } },
+    parts: { 'ppt/charts/chart1.xml': chart },
+  })
+  const [{ charts }] = ofType(ask(deck), 'ExecutionTime')
+  const [first, second, other] = (charts.MsgQueue as ChartEntry[]).map(({ data }) => data.chartModel)
+  expect(second).toBe(first)
+  expect(other).not.toEqual(first)
 })
 
 test('links inside the presentation look like links', () => {

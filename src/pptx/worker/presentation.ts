@@ -60,6 +60,7 @@ const createDeck = (archive: OfficePackage, options: PptxRequest['options']): De
     classes: createCssClasses(),
     pictures: createPictureStore(archive, { separate: options.separatePictures === true }),
     charts: { MsgQueue: [], isDone: false },
+    chartModels: new Map(),
     media: [],
     nextId: () => ++lastId,
     sharedPart(path) {

@@ -3,6 +3,7 @@
 import type { SchemeColors } from '../../codecs/drawing/color'
 import type { OfficePackage } from '../../codecs/packages/office-package'
 import type { ChartQueue } from './chart'
+import type { ChartModel } from './chart-model'
 import type { CssClasses } from './css-classes'
 import type { SourcePart } from './package-parts'
 import type { PictureStore } from './picture-store'
@@ -32,6 +33,8 @@ export interface Deck {
   classes: CssClasses
   pictures: PictureStore
   charts: ChartQueue
+  /** What was read of charts so far, by all that decides how they look. */
+  chartModels: Map<string, ChartModel>
   media: MediaEntry[]
   /** A number that no other element of the presentation has. */
   nextId(): number
@@ -49,6 +52,8 @@ export interface SlideContext {
   layout?: SourcePart
   master?: SourcePart
   theme?: SourcePart
+  /** Which of the theme's colours the slide means by a name. */
+  colorMap: Readonly<Record<string, string>>
   /** The theme's colours by the names that the slide gives them. */
   palette: SchemeColors
   /** Ids of the shapes that the main animation leaves hidden. */

@@ -96,6 +96,7 @@ const readContext = (deck: Deck, path: string, index: number): SlideContext => {
   const layout = shared(slide, 'slideLayout')
   const master = shared(layout, 'slideMaster')
   const theme = shared(master, 'theme')
+  const colorMap = readColorMap(slide, layout, master)
   return {
     deck,
     number: index + 1,
@@ -104,10 +105,8 @@ const readContext = (deck: Deck, path: string, index: number): SlideContext => {
     layout,
     master,
     theme,
-    palette: readSchemeColors(
-      childOf(theme?.root, 'a:themeElements', 'a:clrScheme'),
-      readColorMap(slide, layout, master),
-    ),
+    colorMap,
+    palette: readSchemeColors(childOf(theme?.root, 'a:themeElements', 'a:clrScheme'), colorMap),
     hiddenShapes: findHiddenShapes(slide.root),
   }
 }

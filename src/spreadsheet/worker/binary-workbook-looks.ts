@@ -227,10 +227,9 @@ const addSheetLooks = (sheet: Sheet, part: BinaryReader, { fonts, cellStyles }: 
 }
 
 /** Drawings are markup as in other packages. */
-const readPictures = async (archive: WorkbookPackage, path: string, theme: readonly string[]) => {
+const readPictures = async (archive: WorkbookPackage, path: string) => {
   const drawing = archive.findRelated(path, 'drawing')
-  const source = { theme, date1904: false, readReference: async () => [] }
-  return drawing ? (await readDrawing(archive, drawing, source)).pictures : []
+  return drawing ? (await readDrawing(archive, drawing, async () => undefined)).pictures : []
 }
 
 /** Gives the sheets of such a workbook their looks. Other files stay as they are. Throws for a damaged one. */
@@ -250,6 +249,6 @@ export const addBinaryWorkbookLooks = async (data: ArrayBuffer, sheets: readonly
     const target = archive.relationships(path).get(relationship.text)?.target
     if (!sheet || !target) continue
     addSheetLooks(sheet, openPart(archive, target), styles, empty)
-    sheet.pictures = await readPictures(archive, target, theme)
+    sheet.pictures = await readPictures(archive, target)
   }
 }

@@ -5,6 +5,7 @@ import { parseCellRange } from './cell-address'
 import { formatCellValue } from './cell-text'
 import { namedThemeColors, ownAccents } from './colors'
 import { downsampleWithGaps } from './downsample'
+import type { WorkbookPackage } from './package'
 import { type CellRange, maxRows } from './sheet'
 import {
   childOf,
@@ -46,7 +47,7 @@ interface ChartRange extends CellRange {
 export type ReadReference = (range: ChartRange, asShown: boolean) => Promise<string[]>
 
 /** What charts take from their workbook. */
-export interface ChartSource {
+interface ChartSource {
   readReference: ReadReference
   theme: readonly string[]
   date1904: boolean
@@ -195,11 +196,7 @@ const readFontSize = (...owners: (XmlElement | undefined)[]) => {
   return undefined
 }
 
-/** Reads a chart part; nothing when it holds no chart that the view can draw. Of mixed charts the first kind counts. */
-export const readChartModel = async (
-  space: XmlElement | undefined,
-  source: ChartSource,
-): Promise<ChartModel | undefined> => {
+const readChartModel = async (space: XmlElement | undefined, source: ChartSource): Promise<ChartModel | undefined> => {
   const chart = findElement(space, 'chart')
   const plot = findElement(chart, 'plotArea')
   const group = elementsOf(plot).find(({ name }) => groupTypes[name])
@@ -228,5 +225,18 @@ export const readChartModel = async (
     barDirection: readVal(childOf(group, 'barDir')) === 'bar' ? 'bar' : 'column',
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value)),
     series,
+  }
+}
+
+/** Reads a chart part; nothing when it holds no chart that the view can draw. Of mixed charts the first kind counts. */
+export type ReadChart = (path: string) => Promise<ChartModel | undefined>
+
+/** Charts are read once, however many anchors show them. */
+export const createChartReader = (archive: WorkbookPackage, source: ChartSource): ReadChart => {
+  const charts = new Map<string, ReturnType<ReadChart>>()
+  return path => {
+    const chart = charts.get(path) ?? readChartModel(archive.xml(path), source)
+    charts.set(path, chart)
+    return chart
   }
 }

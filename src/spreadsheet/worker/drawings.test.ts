@@ -93,6 +93,26 @@ test('a chart has the colours of its workbook, and dates as the cells show them'
   ])
 })
 
+test('a chart is read once for all places where it stands, and a damaged one costs only itself', async () => {
+  const chart = (id: string) => `<xdr:oneCellAnchor>${marker('from', 0, 0)}<c:chart r:id="${id}"/></xdr:oneCellAnchor>`
+  const { structure } = await readPage(
+    createWorkbookFile({
+      sheets: [{ name: 'A', cells: values, links: { d: ['drawing', '../drawings/drawing1.xml'] } }],
+      parts: {
+        'xl/drawings/drawing1.xml': `<xdr:wsDr>${chart('r0')}${chart('r1')}${chart('r0')}</xdr:wsDr>`,
+        'xl/drawings/_rels/drawing1.xml.rels': links(['chart', '/xl/charts/a.xml'], ['chart', '/xl/charts/b.xml']),
+        'xl/charts/a.xml': chartOf(
+          `<c:barChart>${series('<c:val><c:numLit><c:pt idx="0"/></c:numLit></c:val>')}</c:barChart>`,
+        ),
+        'xl/charts/b.xml': '<c:chartSpace>',
+      },
+    }),
+  )
+  const [first, second, ...more] = structure!.charts!
+  expect(second.series).toBe(first.series)
+  expect(more).toEqual([])
+})
+
 test('pictures that are hidden or have no width show nowhere', async () => {
   const picture = (to: number, properties = '') =>
     `<xdr:twoCellAnchor>${marker('from', 1, 0)}${marker('to', to, 4)}<xdr:pic><xdr:cNvPr name="P" ${properties}/><a:blip r:embed="r0"><a:extLst><a:ext uri="u"/></a:extLst></a:blip><a:xfrm><a:ext cx="${to === 1 ? 0 : 9525}" cy="9525"/></a:xfrm></xdr:pic></xdr:twoCellAnchor>`

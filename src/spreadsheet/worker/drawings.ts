@@ -1,5 +1,5 @@
 // What floats over the cells of a worksheet: pictures and charts with their anchors.
-import { type ChartSource, readChartModel } from './charts'
+import type { ReadChart } from './charts'
 import type { WorkbookPackage } from './package'
 import type { AnchoredChart, AnchorMarker, DrawingAnchor, DrawingPicture } from './sheet'
 import {
@@ -58,7 +58,7 @@ interface SheetDrawings {
 export const readDrawing = async (
   archive: WorkbookPackage,
   path: string,
-  source: ChartSource,
+  readChart: ReadChart,
 ): Promise<SheetDrawings> => {
   const pictures: DrawingPicture[] = []
   const charts: AnchoredChart[] = []
@@ -79,7 +79,7 @@ export const readDrawing = async (
     const reference = findElement(element, 'chart')
     const part = reference && targetOf(reference)
     if (part?.type !== 'chart') continue
-    const model = await readChartModel(archive.readXml(part.target), source)
+    const model = await readChart(part.target)
     if (!model?.series.some(({ values }) => values.length)) continue
     charts.push({ ...model, id: properties?.attributes.name || part.target || `chart-${index + 1}`, anchor })
   }

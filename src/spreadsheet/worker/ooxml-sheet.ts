@@ -2,7 +2,7 @@
 import { parseCellRange } from './cell-address'
 import type { CellImages } from './cell-images'
 import type { CellStyle } from './cell-style'
-import type { ReadReference } from './charts'
+import type { ReadChart } from './charts'
 import { readDrawing } from './drawings'
 import { createFormulaEvaluator, type FindCell, type FormulaEvaluator, fillFormulas, hasOpenFormulas } from './formulas'
 import { repairMerges } from './merges'
@@ -42,7 +42,7 @@ export interface OoxmlContext {
   /** Finds cells of the sheets that are in memory. */
   findCell: FindCell
   evaluator: FormulaEvaluator
-  readReference: ReadReference
+  readChart: ReadChart
   /** Brings every sheet into memory that is small enough, for the formulas that look at them. */
   loadCells(): Promise<void>
 }
@@ -214,11 +214,10 @@ export const createSheetEntry = (name: string, hidden: boolean, path: string, co
 
   const readObjects = async () => {
     const relationships = archive.relationships(path)
-    const charts = { readReference: context.readReference, theme, date1904: context.cells.date1904 }
     sheet.tables = loadSheetTables(archive, relationships, theme, styles)
     for (const { type, target } of relationships.values()) {
       if (type !== 'drawing') continue
-      const drawing = await tryReading('drawing', undefined, () => readDrawing(archive, target, charts))
+      const drawing = await tryReading('drawing', undefined, () => readDrawing(archive, target, context.readChart))
       sheet.pictures.push(...(drawing?.pictures ?? []))
       sheet.charts.push(...(drawing?.charts ?? []))
     }

@@ -2,6 +2,7 @@
 import { readCellImages } from './cell-images'
 import { type CellStyle, resolveCellStyle } from './cell-style'
 import { cellDisplayText } from './cell-text'
+import { createChartReader, type ReadReference } from './charts'
 import { readThemeColors } from './colors'
 import { maximumDigitWidth } from './column-widths'
 import { createFormulaEvaluator, type FindCell } from './formulas'
@@ -67,6 +68,23 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     return found ? found.cellAt(row, column) : 'missing'
   }
 
+  const readReference: ReadReference = async ({ sheetName, s, e }, asShown) => {
+    const target = sheets.find(({ entry }) => entry.name === sheetName)
+    if (!target) return []
+    await target.loadCells()
+    const { rows } = target.sheet
+    await rows.prepare(e.r + 1)
+    const found = rows.read(s.r, e.r + 1)
+    const texts: string[] = []
+    for (let row = s.r; row <= e.r; row++) {
+      for (let column = s.c; column <= e.c; column++) {
+        const cell = found.get(row)?.cells[column]
+        texts.push(asShown ? cellDisplayText(cell) : String(cell?.v ?? ''))
+      }
+    }
+    return texts
+  }
+
   let strings: ReturnType<typeof createSharedStrings> | undefined
   const context: OoxmlContext = {
     archive,
@@ -84,22 +102,7 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     images: await tryReading('cell image', undefined, () => readCellImages(archive, path)),
     findCell,
     evaluator: createFormulaEvaluator(findCell, date1904),
-    async readReference({ sheetName, s, e }, asShown) {
-      const target = sheets.find(({ entry }) => entry.name === sheetName)
-      if (!target) return []
-      await target.loadCells()
-      const { rows } = target.sheet
-      await rows.prepare(e.r + 1)
-      const found = rows.read(s.r, e.r + 1)
-      const texts: string[] = []
-      for (let row = s.r; row <= e.r; row++) {
-        for (let column = s.c; column <= e.c; column++) {
-          const cell = found.get(row)?.cells[column]
-          texts.push(asShown ? cellDisplayText(cell) : String(cell?.v ?? ''))
-        }
-      }
-      return texts
-    },
+    readChart: createChartReader(archive, { readReference, theme, date1904 }),
     async loadCells() {
       for (const { entry, loadCells } of sheets) if (entry.size <= memoryPartSize) await loadCells()
     },
