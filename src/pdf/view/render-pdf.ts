@@ -165,10 +165,12 @@ export const renderPdfDocument = async (
     },
     section.bbox,
   )
+  const findMatch = () => wrapper.querySelector('.highlight.selected')
   const search = createPdfSearch({
     source: shell,
     ...kit,
-    keepSideways: find => layout.keepSideways(find, () => wrapper.querySelector('.highlight.selected')),
+    keepSideways: find => layout.keepSideways(find, findMatch),
+    watchSideways: move => layout.watchSideways(move, findMatch),
   })
   const fonts = createPageFonts(
     section.cjkFontFallback === false

@@ -28,10 +28,13 @@ interface SearchSettings {
   findController: PDFFindController
   /** Runs a search, which scrolls to its match. */
   keepSideways(search: () => Promise<SearchState>): Promise<SearchState>
+  /** Runs what may scroll to a match by itself. */
+  watchSideways(move: () => void): void
 }
 
 /** Searches the whole document through the kit. An answer comes when every page was searched, with the count of all. */
-export const createPdfSearch = ({ source, eventBus, findController, keepSideways }: SearchSettings) => {
+export const createPdfSearch = (settings: SearchSettings) => {
+  const { source, eventBus, findController, keepSideways, watchSideways } = settings
   const completions = createEmitter<SearchState>()
   let state = emptySearchState()
   let request: FindRequest | undefined
@@ -113,6 +116,9 @@ export const createPdfSearch = ({ source, eventBus, findController, keepSideways
     const counts = matchesCount ?? { current: 0, total: 0 }
     if (counts.total > 0 || findState === findStates.notFound) updatePdfSearchState(stateOf(counts, request.query))
   }
+  // A match is scrolled to once its page has text, maybe long after the search.
+  const showMatch = findController.scrollMatchIntoView.bind(findController)
+  findController.scrollMatchIntoView = match => watchSideways(() => showMatch(match))
   eventBus.on('updatefindmatchescount', onCounts)
   eventBus.on('updatefindcontrolstate', onControlState)
 

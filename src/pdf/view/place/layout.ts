@@ -241,6 +241,12 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       place.holdSideways(left, findShown)
       return result
     },
+    /** The same for a move that nobody waits for and that may turn out to be none. */
+    watchSideways(move: () => void, findShown: () => Element | null) {
+      const left = wrapper.scrollLeft
+      move()
+      if (wrapper.scrollLeft !== left) place.holdSideways(left, findShown)
+    },
     /** Before another part scrolls. */
     letGo() {
       place.release()
