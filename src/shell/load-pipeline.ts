@@ -82,8 +82,11 @@ export const createLoadPipeline = (settings: PipelineSettings) => {
       rendering = token
       onOutcome()
       const session = await viewer.load(read, { signal })
+      if (!session) return undefined
       // Some views stand before their document is read.
-      return session && { opened: () => session.rendered.opened?.catch(fail) }
+      const opened = session.rendered.opened?.catch(fail)
+      opened?.catch(() => {}) // It is told above; who waits for the document hears of it too.
+      return { opened }
     } catch (error) {
       return fail(error)
     } finally {

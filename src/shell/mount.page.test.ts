@@ -9,9 +9,7 @@ const handler: FileRenderHandler = async (bytes, target, _type, context) => {
   if (text === 'broken') throw new Error('The file is broken.')
   if (text === 'damaged') {
     target.innerHTML = '<p class="paxel-render-error" role="alert">The file is damaged.</p>'
-    const opened = Promise.reject(new Error('It is.'))
-    opened.catch(() => {})
-    return { $el: target, opened }
+    return { $el: target, opened: Promise.reject(new Error('It is.')) }
   }
   target.innerHTML = `<div style="height:4000px">${text}</div>`
   return { $el: target, unmount: () => target.replaceChildren() }
@@ -99,7 +97,9 @@ test.each([
 ])('%s is reported once, in the shell or in the document’s place', async (_name, source, message) => {
   const onError = vi.fn()
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status: 404 }))
-  const { viewer, root } = mount(source, { onError })
+  // The failure may come while the page is still busy with the news that the document shows.
+  const hooks = { onLoadComplete: () => new Promise<void>(resolve => setTimeout(resolve, 50)) }
+  const { viewer, root } = mount({ ...source, options: { hooks } }, { onError })
   await vi.waitFor(() => expect(onError).toHaveBeenCalledOnce())
   const alerts = [...root.querySelectorAll('[role="alert"]')]
   expect(alerts.map(alert => alert.textContent)).toEqual([expect.stringContaining(message)])

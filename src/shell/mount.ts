@@ -177,7 +177,7 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
     const shown = await pipeline.run(source)
     if (!shown) return
     if (keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
-    await shown.opened()
+    await shown.opened
     if (awaitedView === keptView) awaitedView = undefined
   }
   const reloadKeepingView = async (keptView = takeView()) => {

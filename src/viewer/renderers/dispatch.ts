@@ -136,6 +136,7 @@ export const wrapRenderHandler =
     }
     const target = getTarget(request)
     const view = await handler(source.buffer ?? new ArrayBuffer(0), target, source.extension, createContext(request))
+    view.opened?.catch(() => {}) // It may fail long before anybody asks for it.
     let generic: ReturnType<typeof createGenericViewStateProvider> | undefined
     const release = async () => {
       try {
