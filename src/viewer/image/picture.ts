@@ -1,5 +1,6 @@
 // Brings the bytes of a picture into the page.
 
+import { isBearableSvg } from '../../codecs/pictures/svg-size'
 import type { Translator } from '../../locales'
 import { normalizeExtension } from '../source/source'
 import { attachErrorMessage } from '../surface/error-text'
@@ -17,7 +18,7 @@ export const imageMimeType = (extension: string) => {
   return `image/${otherNames.get(type) ?? (ownNames.includes(type) ? type : '*')}`
 }
 
-const isPhoto = (extension: string) => !['image/svg+xml', 'image/*'].includes(imageMimeType(extension))
+const drawingType = 'image/svg+xml'
 
 const unreadable = 'Unable to read image data URL.'
 
@@ -54,9 +55,11 @@ export const showPicture = async (
       '@paxel/preset-all.'
     throw attachErrorMessage(new Error(advice), translate('image.error.heic'))
   }
-  const blob = new Blob([bytes], { type: imageMimeType(extension) })
+  const type = imageMimeType(extension)
+  if (type === drawingType && !isBearableSvg(new Uint8Array(bytes))) throw new Error(unreadable)
+  const blob = new Blob([bytes], { type })
   // A drawing that is opened by itself runs its scripts, and at an address of the page it could do so in its name.
-  if (!isPhoto(extension)) {
+  if (type === drawingType || type === 'image/*') {
     await load(picture, await readImageDataUrl(blob))
     return () => {}
   }

@@ -46,11 +46,21 @@ test('a small picture is never enlarged to fit, and five times is the most', asy
   expect(viewer.getZoomState()).toMatchObject({ scale: 5, canZoomIn: false, canReset: true })
 })
 
+const bytesOf = (text: string) => new TextEncoder().encode(text).buffer as ArrayBuffer
+const svgOf = (content = '') => `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9">${content}</svg>`
+
+const unreadable = 'Unable to read image data URL.'
 test.each([
-  ['png', 'Unable to read image data URL.', 'Unable to read image data URL.'],
-  ['heic', 'HEIC/HEIF image conversion has moved out of @paxel/core.', 'HEIC and HEIF pictures can’t be shown here.'],
-])('a %s that can’t be shown says so', async (type, message, text) => {
-  await expect(open(new Uint8Array([1, 2, 3]).buffer, type)).rejects.toThrow(message)
+  ['png', 'no picture', unreadable, unreadable],
+  ['svg', svgOf('<g>'.repeat(300) + '</g>'.repeat(300)), unreadable, unreadable],
+  [
+    'heic',
+    'no picture',
+    'HEIC/HEIF image conversion has moved out of @paxel/core.',
+    'HEIC and HEIF pictures can’t be shown here.',
+  ],
+])('a %s that can’t be shown says so', async (type, content, message, text) => {
+  await expect(open(bytesOf(content), type)).rejects.toThrow(message)
   expect(document.querySelector('.paxel-render-error')!.textContent).toBe(`Preview failed${text}`)
   expect(document.querySelector('.image-viewer')).toBeNull()
 })
@@ -61,8 +71,7 @@ test('a photo stands at an address that goes with it, and a drawing at none', as
   expect(await (await fetch(src)).blob()).toMatchObject({ type: 'image/png' })
   await photo.viewer.unload()
   await expect(fetch(src)).rejects.toThrow()
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
-  const drawing = await open(new TextEncoder().encode(svg).buffer as ArrayBuffer, 'svg')
+  const drawing = await open(bytesOf(svgOf()), 'svg')
   expect(drawing.picture.src).toMatch(/^data:image\/svg/)
 })
 
