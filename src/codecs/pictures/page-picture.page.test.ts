@@ -14,8 +14,8 @@ const encode = async (paint: (context: CanvasRenderingContext2D) => void) => {
   paint(context)
   const read = () => context.getImageData(0, 0, width, height).data
   const before = read()
-  const file = (await encodePagePicture(canvas))!
-  const plain = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))
+  const file = (await encodePagePicture(canvas, 'export'))!
+  const plain = await encodePagePicture(canvas, 'print')
   context.clearRect(0, 0, width, height)
   context.drawImage(await createImageBitmap(file), 0, 0)
   const after = read()

@@ -58,16 +58,20 @@ const encodeFewColors = async (canvas: HTMLCanvasElement) => {
   return new Blob([new Uint8Array(PNG_SIGNATURE), ...chunks], { type: 'image/png' })
 }
 
+/** The picture of a canvas as the browser writes it; null where it can't. */
+export const encodeCanvas = (canvas: HTMLCanvasElement, type = 'image/png', quality?: number) =>
+  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
+
 /**
  * The picture of a canvas that lets nothing through: a PNG, or a JPEG where photos or a scan make that much smaller. Null
  * where the browser can't make one.
  */
-export const encodePagePicture = async (canvas: HTMLCanvasElement) => {
-  const encode = (type: string, quality?: number) =>
-    new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
-  const exact = (await encodeFewColors(canvas)) ?? (await encode('image/png'))
+export const encodePagePicture = async (canvas: HTMLCanvasElement, mode: 'export' | 'print') => {
+  // Small pictures take twice as long, and paper gains nothing from them.
+  if (mode === 'print') return encodeCanvas(canvas)
+  const exact = (await encodeFewColors(canvas)) ?? (await encodeCanvas(canvas))
   // Letters and lines never take less as a JPEG.
   if (!exact || exact.size < (canvas.width * canvas.height) / 8) return exact
-  const photo = await encode('image/jpeg', photoQuality)
+  const photo = await encodeCanvas(canvas, 'image/jpeg', photoQuality)
   return photo && photo.size < exact.size / 1.5 ? photo : exact
 }

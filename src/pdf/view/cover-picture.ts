@@ -1,8 +1,9 @@
+import { encodeCanvas } from '../../codecs/pictures/page-picture'
 import type { ThumbnailAdapter } from '../../viewer'
 import type { PageFonts } from './fonts/page-fonts'
 import { cssPixelsPerPoint, type PDFDocumentProxy } from './kit/kit'
 import { type LoadWait, throwIfAborted } from './load-wait'
-import { toPng, withPagePicture } from './page-picture'
+import { withPagePicture } from './page-picture'
 import { displayedRotation } from './place/geometry'
 import type { PdfState } from './place/state'
 
@@ -30,7 +31,7 @@ export const createPdfThumbnailAdapter = (settings: CoverSettings): ThumbnailAda
         const size = page.getViewport({ scale: 1, rotation })
         const scale = Math.max(0.1, Math.min(width / size.width, height / size.height)) / cssPixelsPerPoint
         const request = { page, scale, rotation: state.rotation, document, fonts, signal }
-        const blob = await withPagePicture(request, toPng)
+        const blob = await withPagePicture(request, encodeCanvas)
         throwIfAborted(signal)
         return blob ?? null
       } catch (error) {

@@ -7,7 +7,7 @@ import { cssPx, type ExportAdapter, type ExportContext, printPageCss } from '../
 import type { PageFonts } from './fonts/page-fonts'
 import type { PDFDocumentProxy } from './kit/kit'
 import type { LoadWait } from './load-wait'
-import { measurePdfPage, toPng, withPagePicture } from './page-picture'
+import { measurePdfPage, withPagePicture } from './page-picture'
 
 const mostPixels = 8_000_000
 const smallestScale = 0.75
@@ -52,8 +52,7 @@ export const createPdfExportAdapter = (settings: ExportSettings): ExportAdapter 
       const { width, height } = measurePdfPage(page, rotation)
       const scale = exportScale(width, height, mode)
       const request = { page, scale, rotation, document: pages.ownerDocument, fonts, canvas }
-      // Small pictures take longer, and paper gains nothing from them.
-      const picture = await withPagePicture(request, mode === 'print' ? toPng : encodePagePicture)
+      const picture = await withPagePicture(request, canvas => encodePagePicture(canvas, mode))
       if (!picture) throw new Error(translate('pdf.error.canvasUnavailable'))
       const [w, h] = [cssPx(width), cssPx(height)]
       const style = `--viewer-print-page-width:${w};--viewer-print-page-height:${h};width:${w};height:${h}`

@@ -59,6 +59,3 @@ export const withPagePicture = async <Result>(
     page.cleanup()
   }
 }
-
-export const toPng = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png'))

@@ -2,7 +2,7 @@
 // the visible part, so every copy draws the slides anew, from the file.
 
 import { PptError } from '../../codecs/binary/errors'
-import { encodePagePicture } from '../../codecs/pictures/page-picture'
+import { encodeCanvas, encodePagePicture } from '../../codecs/pictures/page-picture'
 import { type ExportAdapter, printPageCss, type ThumbnailAdapter, waitForPaint } from '../../viewer'
 import type { PptRuntime } from './runtime'
 
@@ -21,17 +21,17 @@ export interface SlidePictureSource {
   checkWanted(): void
 }
 
-/** Draws slides one after the other, by default all, and answers what `convert` makes of each canvas. */
-const drawSlides = async <Picture>(
+/** Draws slides one after the other, by default all, each as a picture. */
+const drawSlides = async (
   { bytes, view, createRuntime, checkWanted }: SlidePictureSource,
-  convert: (canvas: HTMLCanvasElement) => Picture | Promise<Picture>,
+  encode: (canvas: HTMLCanvasElement) => Promise<Blob | null>,
   indexes?: number[],
-): Promise<Picture[]> => {
+) => {
   checkWanted()
   const runtime = await createRuntime()
   try {
     const slides = await runtime.open(bytes)
-    const pictures: Picture[] = []
+    const pictures: Blob[] = []
     for (const index of indexes ?? Array(slides.slideCount).keys()) {
       if (pictures.length && pictures.length % slidesAtOnce === 0) await waitForPaint(view)
       checkWanted()
@@ -40,7 +40,9 @@ const drawSlides = async <Picture>(
       try {
         await slides.renderSlide(index, canvas, { scale: pictureScale, pixelRatio: 1 })
         checkWanted()
-        pictures.push(await convert(canvas))
+        const picture = await encode(canvas)
+        if (!picture) throw new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide')
+        pictures.push(picture)
       } finally {
         await slides.releaseSlide(index)
       }
@@ -51,25 +53,17 @@ const drawSlides = async <Picture>(
   }
 }
 
-const orFail = (picture: Blob | null) => {
-  if (!picture) throw new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide')
-  return picture
-}
-
-const toPng = (canvas: HTMLCanvasElement) =>
-  new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/png')).then(orFail)
-
 export const createPptExportAdapter = (source: SlidePictureSource, pages: Element[]): ExportAdapter => ({
   includeDocumentStyles: false,
   printStyle: printPageCss({ selector: '.ppt-binary-page', ...source.size }),
   beforeSnapshot: () => waitForPaint(source.view),
   getPrintMaskPages: () => pages,
-  async toHtml({ createUrl }) {
-    const urls = await drawSlides(source, async canvas => createUrl(orFail(await encodePagePicture(canvas))))
+  async toHtml({ mode, createUrl }) {
+    const pictures = await drawSlides(source, canvas => encodePagePicture(canvas, mode))
     const style = `max-width:${source.size.width}px;margin:0 auto 18px`
-    const slides = urls.map(
-      (url, index) =>
-        `<section class="ppt-binary-page" data-viewer-print-page-index="${index}" style="${style}"><img src="${url}" alt="Slide ${index + 1}" style="display:block;width:100%"></section>`,
+    const slides = pictures.map(
+      (picture, index) =>
+        `<section class="ppt-binary-page" data-viewer-print-page-index="${index}" style="${style}"><img src="${createUrl(picture)}" alt="Slide ${index + 1}" style="display:block;width:100%"></section>`,
     )
     return `<div class="ppt-binary-shell"><div class="ppt-binary-slides">${slides.join('')}</div></div>`
   },
@@ -78,6 +72,6 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
 /** The first slide. */
 export const createPptThumbnailAdapter = (source: SlidePictureSource, pages: Element[]): ThumbnailAdapter => ({
   captureSource: 'rendered',
-  capture: async () => (await drawSlides(source, toPng, [0]))[0],
+  capture: async () => (await drawSlides(source, encodeCanvas, [0]))[0],
   getTarget: () => pages[0] ?? null,
 })

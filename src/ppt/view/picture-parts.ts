@@ -3,6 +3,7 @@
 // reading it would block the page.
 
 import type { BinaryInput } from '../../codecs/binary/binary'
+import { encodeCanvas } from '../../codecs/pictures/page-picture'
 import { bytesFromBase64, bytesToBase64, dataUrlFromBytes } from '../../codecs/text/base64'
 import type { PptAsset, PptSize } from '../model/types'
 
@@ -35,7 +36,7 @@ const lighten = async (picture: Blob, longestSide: number, page: Document) => {
   pixels.close()
   // Drawings and letters keep their sharp edges.
   const type = picture.type === 'image/jpeg' ? picture.type : 'image/png'
-  const lighter = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, type, quality))
+  const lighter = await encodeCanvas(canvas, type, quality)
   canvas.width = canvas.height = 1
   return lighter && lighter.size < picture.size ? lighter : picture
 }
