@@ -699,7 +699,7 @@ export const texts = {
     'Diese PPT-Datei konnte nicht analysiert werden.',
   ],
   'presentation.ppt.error.encrypted': [
-    'This presentation is encrypted; supply its password',
+    'This presentation is protected with a password and can’t be shown.',
     '此演示文稿受密码保护，无法显示。',
     'このプレゼンテーションはパスワードで保護されているため、表示できません。',
     'Diese Präsentation ist mit einem Passwort geschützt und kann nicht angezeigt werden.',

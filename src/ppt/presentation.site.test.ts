@@ -57,12 +57,12 @@ test.each([
   [
     'a file with a password',
     presentation({ streams: { 'Current User': atom(RT.CurrentUserAtom, u32(20, 0xf3d1c4df, 0, 0, 0)) } }),
-    'This presentation is encrypted',
+    'This presentation is protected with a password',
   ],
   [
     'a newer one with a password',
     compoundFile({ EncryptedPackage: new Uint8Array(9) }),
-    'This presentation is encrypted',
+    'This presentation is protected with a password',
   ],
   ['half a file', presentation().slice(0, 1500), /./],
 ])('%s ends in an error that says why', async (_, bytes, message) => {
