@@ -107,7 +107,8 @@ export const createGridCallbacks = (settings: AdapterSettings): Callbacks => {
 
   const reachesOverPlainCells = (row: number, colIndex: number, { left, right }: { left: number; right: number }) => {
     const isPlain = (direction: 1 | -1, reach: number) => {
-      for (let column = colIndex + direction, covered = 0; covered < reach; column += direction) {
+      // Zoomed widths are fractions: their sum may miss the reach by a hair, and no column follows the last one.
+      for (let column = colIndex + direction, covered = 0; covered < reach && columns[column]; column += direction) {
         if (getLook({ rowIndex: row, colIndex: column })) return false
         covered += widthAt(column)
       }

@@ -61,6 +61,11 @@ test('the first visible sheet shows, and a tab leads to another', async () => {
   await vi.waitFor(() => expect(texts(find)).toEqual(['here too', '<b>no markup</b>']))
   find('.sheet-tab')[0].click()
   await vi.waitFor(() => expect(texts(find)).toContain('first 452'))
+  grid.scrollTop = 0
+  await vi.waitFor(() => expect(texts(find)).toContain('first 1'))
+  find('.sheet-tab')[1].click()
+  find('.sheet-tab')[0].click()
+  expect(grid.scrollTop).toBe(0)
 })
 
 test('rows come while the reader scrolls, and a merged cell stays whole', async () => {
@@ -153,6 +158,28 @@ test('a text of several fonts stays in its cell, and the sheet’s outer lines s
     [0, 0, 0],
     [0, 0, 0],
   ])
+})
+
+test('a title that is centred across cells and longer than the sheet ends with it', async () => {
+  const widths = [50, 50, 50, 61, 83]
+  const columns = widths.map((width, at) => `<col min="${at + 1}" max="${at + 1}" width="${width / 7}"/>`).join('')
+  const title = 'A title that is far too long '.repeat(9)
+  const { root, find } = await show(
+    createWorkbookFile({
+      styles: '<cellXfs><xf/><xf><alignment horizontal="centerContinuous"/></xf></cellXfs>',
+      sheets: [
+        {
+          name: 'A',
+          head: `<cols>${columns}</cols>`,
+          cells: `<row r="1"><c r="A1" s="1" t="inlineStr"><is><t>${title}</t></is></c><c r="B1" s="1"/><c r="C1" s="1"/></row>${textRow(2, ...'abcde')}`,
+        },
+      ],
+    }),
+    'xlsx',
+    { spreadsheet: { fillViewport: false } },
+  )
+  await findZoomProvider(root)!.setZoom(0.87)
+  await vi.waitFor(() => expect(find('.cut')[0].offsetWidth).toBe(Math.round(294 * 0.87)))
 })
 
 test('upright lines begin at the bottom of their cell', async () => {

@@ -71,7 +71,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   let lastScroll = { x: 0, y: 0 }
   /** Where the reader has scrolled to. A view that got larger may not scroll as far. */
   let place = lastScroll
-  let resizedTo = lastScroll
+  /** Where a new size has moved the view, until somebody scrolls on. */
+  let resizedTo: typeof place | undefined
   let direction: 1 | -1 = 1
   let destroyed = false
 
@@ -154,7 +155,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     if (y !== lastScroll.y) direction = y > lastScroll.y ? 1 : -1
     lastScroll = { x, y }
     const isResizing = target.clientWidth !== area.width || target.clientHeight !== area.height
-    if (!isResizing && (x !== resizedTo.x || y !== resizedTo.y)) place = lastScroll
+    if (!isResizing && (x !== resizedTo?.x || y !== resizedTo.y)) {
+      place = lastScroll
+      resizedTo = undefined
+    }
     prefetch()
     settings.onScroll()
   }
