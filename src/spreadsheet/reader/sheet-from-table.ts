@@ -2,6 +2,7 @@
 import { parseCellRange } from '../worker/cell-address'
 import { formatCellValue } from '../worker/cell-text'
 import { type CellRange, type CellRecord, createMemoryRows, type Sheet, type SheetRow } from '../worker/sheet'
+import { errorTexts } from '../worker/xls/cells'
 
 export interface TableImportOptions {
   /** Where the table begins: a row, a cell's address or its place. Row -1 is the one below the sheet. */
@@ -28,7 +29,6 @@ export type ImportedSheet = Sheet & {
 
 type LinkedCell = CellRecord & { l?: { Target: string } }
 
-const errorNames = ['#NULL!', '#DIV/0!', '#VALUE!', '#REF!', '#NAME?', '#NUM!', '#N/A', '#GETTING_DATA']
 const datePattern =
   /^(?:\d{4}-\d\d?-\d\d?(?:[T ].*)?|\d\d?[/.]\d\d?[/.]\d{2,4}(?: .*)?|.*\b[a-z]{3,9}\.? \d{1,2},? \d{4}.*)$/i
 const dayLength = 86_400_000
@@ -38,8 +38,14 @@ const readDate = (text: string, isUtc: boolean | undefined) => {
   if (!datePattern.test(text)) return undefined
   // A day without a time would be one of UTC.
   const date = new Date(/^\d{4}-\d\d-\d\d$/.test(text) && !isUtc ? `${text}T00:00` : text)
-  const time = isUtc ? date.getTime() : date.getTime() - date.getTimezoneOffset() * 60_000
-  return Number.isNaN(time) ? undefined : { date, days: (time - Date.UTC(1899, 11, 30)) / dayLength }
+  // Cells know no time zones. Written sheets have their times as if they were of UTC, and so do dates in cells.
+  const time = isUtc || text.endsWith('Z') ? date.getTime() : date.getTime() - date.getTimezoneOffset() * 60_000
+  return Number.isNaN(time) ? undefined : { date: new Date(time), days: (time - Date.UTC(1899, 11, 30)) / dayLength }
+}
+
+const readError = (text: string, type: string | null): Pick<CellRecord, 't' | 'v' | 'w'> | undefined => {
+  const found = Object.entries(errorTexts).find(([code, name]) => name === text || (type === 'e' && code === text))
+  return found && { t: 'e', v: Number(found[0]), w: found[1] }
 }
 
 /** What a text of a table means as a value. */
@@ -47,11 +53,13 @@ const readValue = (
   text: string,
   type: string | null,
   options: TableImportOptions,
-): Pick<CellRecord, 't' | 'v' | 'z'> => {
+): Pick<CellRecord, 't' | 'v' | 'w' | 'z'> => {
   if (!text) return { t: (type as CellRecord['t']) || 'z' }
   if (options.raw || !text.trim() || type === 's') return { t: 's', v: text }
-  if (errorNames.includes(text)) return { t: 'e', v: text }
-  if (text === 'TRUE' || text === 'FALSE') return { t: 'b', v: text === 'TRUE' }
+  const error = readError(text, type)
+  if (error) return error
+  const truth = type === 'b' ? text.toUpperCase() : text
+  if (truth === 'TRUE' || truth === 'FALSE') return { t: 'b', v: truth === 'TRUE' }
   if (Number.isFinite(Number(text)))
     return type === 'b' ? { t: 'b', v: Number(text) !== 0 } : { t: 'n', v: Number(text) }
   const found = readDate(text.trim(), options.UTC)
@@ -81,12 +89,12 @@ const readCell = (element: HTMLElement, options: TableImportOptions): LinkedCell
   const attribute = (name: string) => element.getAttribute(`data-${name}`) ?? element.getAttribute(name)
   const cell: LinkedCell = readValue(attribute('v') ?? textOf(element), attribute('t'), options)
   const [format, formula, link] = [attribute('z'), attribute('f'), readLink(element)]
-  if (format) cell.z = /^\d+$/.test(format) ? Number(format) : format
+  // Codes may be all digits too, but begin with a 0.
+  if (format) cell.z = /^[1-9]\d*$/.test(format) ? Number(format) : format
   if (formula) cell.f = formula
   if (link) cell.l = link
   const { v } = cell
-  if (v !== undefined && !(v instanceof Date))
-    cell.w = cell.t === 'e' ? String(v) : formatCellValue(v, cell.z ?? 0, false)
+  if (v !== undefined && !(v instanceof Date)) cell.w ??= formatCellValue(v, cell.z ?? 0, false)
   return cell
 }
 

@@ -26,6 +26,16 @@ test('a page builds a sheet, fits its columns, writes it as HTML and reads that 
   expect([copy['!ref'], copy['!fullref'], copy['!merges']]).toEqual(['A1:B2', 'A1:B3', sheet['!merges']])
 })
 
+test('values of every kind come back from HTML as they were', () => {
+  const sheet = utils.aoa_to_sheet([['12', 1.5, true, new Date(2024, 0, 5)]], { cellDates: true })
+  const notAvailable = { t: 'e', v: 42 } as const
+  Object.assign(sheet, { E1: notAvailable, F1: { t: 'n', v: 1234, z: '00000' }, '!ref': 'A1:F1' })
+  const page = new DOMParser().parseFromString(utils.sheet_to_html(sheet), 'text/html')
+  const copy = utils.sheet_add_dom(utils.sheet_new(), page.querySelector('table')!)
+  expect(utils.sheet_to_csv(copy)).toBe('12,1.5,TRUE,1/5/24,#N/A,01234')
+  expect(copy.E1).toMatchObject(notAvailable)
+})
+
 test('merges that repeat, overlap or leave the sheet are named', () => {
   const merges = ['A1:B2', 'B2:C3', 'A1:B2', 'D1:E1'].map(utils.decode_range)
   const sheet = { '!ref': 'A1:C3', '!merges': merges }

@@ -19,7 +19,8 @@ export interface CellContext {
   digitWidth: number
 }
 
-const errorTexts: Record<number, string> = {
+/** By the numbers that files have for them. */
+export const errorTexts: Readonly<Record<number, string>> = {
   0: '#NULL!',
   7: '#DIV/0!',
   15: '#VALUE!',
