@@ -16,6 +16,7 @@ const createTable = (texts: string[]) => {
 test.each([
   ['Chinese', ['\xd5\xc5\xce\xb0', '\xb1\xb1\xbe\xa9'], ['张伟', '北京']],
   ['Unicode', ['K\xc3\xb6ln'], ['Köln']],
+  ['few Western', ['Gr\xf6\xdfe'], ['Größe']],
   ['Western', ['K\xf6ln', 'Gr\xf6\xdfe'], ['Köln', 'Größe']],
 ])('a table that names no code page shows its %s texts', async (_kind, stored, shown) => {
   const context = createSpreadsheetParserContext()

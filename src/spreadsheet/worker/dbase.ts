@@ -18,7 +18,8 @@ const isChinese = (text: Uint8Array) => {
   for (let at = 0; at < text.length; at++) {
     if (text[at] < 0x80) continue
     if (text[at] >= 0xb0 && text[at] < 0xf8 && text[at + 1] > 0xa0) {
-      pairs++
+      // Pairs from here on are rare characters, or Western letters that meet as in "Größe".
+      if (text[at] < 0xd8) pairs++
       at++
     } else others++
   }
