@@ -4,8 +4,26 @@ import { SSF } from '@e965/xlsx'
 /** The system's short date, which the library writes with two digits of the year. */
 export const shortDate = 'm/d/yyyy'
 
+/** These differ between languages, and many files that use them don't write them out. */
+const regionalFormats: Readonly<Record<number, string>> = {
+  5: '"$"#,##0_);\\("$"#,##0\\)',
+  6: '"$"#,##0_);[Red]\\("$"#,##0\\)',
+  7: '"$"#,##0.00_);\\("$"#,##0.00\\)',
+  8: '"$"#,##0.00_);[Red]\\("$"#,##0.00\\)',
+  32: 'h:mm',
+  33: 'h:mm:ss',
+  41: '_(* #,##0_);_(* \\(#,##0\\);_(* "-"_);_(@_)',
+  42: '_("$"* #,##0_);_("$"* \\(#,##0\\);_("$"* "-"_);_(@_)',
+  43: '_(* #,##0.00_);_(* \\(#,##0.00\\);_(* "-"??_);_(@_)',
+  44: '_("$"* #,##0.00_);_("$"* \\(#,##0.00\\);_("$"* "-"??_);_(@_)',
+}
+/** In all East Asian languages these are dates. */
+const regionalDates = [27, 28, 29, 30, 31, 36, 50, 51, 54, 57, 58]
+
 const builtInFormats: Readonly<Record<number, string>> = {
   ...SSF.get_table(),
+  ...regionalFormats,
+  ...Object.fromEntries(regionalDates.map(id => [id, shortDate])),
   14: shortDate,
   22: `${shortDate} h:mm`,
 }

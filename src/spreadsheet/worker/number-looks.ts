@@ -29,8 +29,8 @@ const readColor = (token: string) => {
 const readLead = (tokens: readonly string[]) => {
   const gap = tokens.findIndex(token => /^\*[\s\S]/.test(token))
   const before = tokens.slice(0, Math.max(0, gap))
-  // Where digits stand before the gap, it lies elsewhere in each number.
-  return gap < 0 || before.some(token => /^[0#?]$/.test(token))
+  // Where a part of the value stands before the gap, it lies elsewhere in each number.
+  return gap < 0 || before.some(token => /^[a-z\d#?@]$/i.test(token))
     ? undefined
     : formatValue(`${before.join('')}""`, 0, false).length
 }
