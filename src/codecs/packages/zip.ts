@@ -15,6 +15,8 @@ interface Entry {
  * An archive whose entries are unpacked one by one, when asked for. Names compare as those of parts do.
  */
 export interface ZipArchive {
+  /** In the form in which they compare. */
+  names(): Iterable<string>
   has(name: string): boolean
   /** What the entry claims to unpack to; 0 where there is none. */
   sizeOf(name: string): number
@@ -119,6 +121,7 @@ export const openZip = (input: BinaryInput): ZipArchive => {
     return inflated
   }
   return {
+    names: () => entries.keys(),
     has: name => entries.has(partKey(name)),
     sizeOf: name => entries.get(partKey(name))?.size ?? 0,
     bytes,

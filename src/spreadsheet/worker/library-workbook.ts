@@ -40,20 +40,19 @@ const toCell = (cell: LibraryCell): CellRecord => {
 const readRows = (sheet: WorkSheet) => {
   const rows = new Map<number, SheetRow>()
   const data = (sheet['!data'] ?? []) as (LibraryCell | undefined)[][]
-  data.forEach((cells, row) => {
-    if (row >= maxRows || !cells) return
-    rows.set(row, { cells: cells.slice(0, maxColumns).map(cell => cell && toCell(cell)) })
+  // A damaged row may stand billions of rows away.
+  data.slice(0, maxRows).forEach((cells, row) => {
+    if (cells) rows.set(row, { cells: cells.slice(0, maxColumns).map(cell => cell && toCell(cell)) })
   })
   return rows
 }
 
 const readHeights = (sheet: WorkSheet) => {
-  const records = sheet['!rows']
+  const records = sheet['!rows']?.slice(0, maxRows)
   if (!records?.length) return undefined
-  const heights = new Float32Array(Math.min(records.length, maxRows)).fill(Number.NaN)
+  const heights = new Float32Array(records.length).fill(Number.NaN)
   records.forEach((record, row) => {
     const { hidden, hpt, hpx } = record ?? {}
-    if (row >= heights.length) return
     if (hidden) heights[row] = 0
     else if (hpt !== undefined) heights[row] = rowHeightToPixels(hpt)
     else if (hpx !== undefined) heights[row] = Math.ceil(hpx)

@@ -2,7 +2,7 @@
 import { read, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { findUnnamedCodePage } from './dbase'
 import { shortDate } from './number-formats'
-import { limitRepeatedCells } from './repeats'
+import { prepareForLibrary } from './repeats'
 
 export { utils, type WorkBook, type WorkSheet }
 
@@ -45,11 +45,41 @@ const decode = (codePage: number, data: ArrayLike<number> | string) => {
 // The library brings no code pages in this form. It encodes only when it writes, which nobody here does.
 set_cptable({ utils: { decode } })
 
+/** How far behind its end a part may be read: older versions leave out the last fields of a record. */
+const slack = 65_536
+
+type ReadNext = (this: Uint8Array & { l: number }, size: number, kind?: string) => unknown
+
+/**
+ * The library reads on behind the end of a damaged part, where texts and lists seem to go on for billions of characters.
+ * Here that throws. The library gives every part the same way to read, and another stands in its place meanwhile.
+ */
+const withinParts = <Result>(read: () => Result): Result => {
+  let readNext: ReadNext
+  const readWithin: ReadNext = function (size, kind) {
+    if (this.l + size > this.length + slack) throw new RangeError('A part of the workbook ends too early.')
+    return readNext.call(this, size, kind)
+  }
+  Object.defineProperty(Uint8Array.prototype, 'read_shift', {
+    configurable: true,
+    get: () => readWithin,
+    set(given: ReadNext) {
+      readNext = given
+    },
+  })
+  try {
+    return read()
+  } finally {
+    Reflect.deleteProperty(Uint8Array.prototype, 'read_shift')
+  }
+}
+
 /** Reads a workbook that isn't an OOXML package. Throws what the library throws. */
 export const readWithLibrary = (data: ArrayBuffer | string, type: 'array' | 'string'): WorkBook => {
   const codepage = data instanceof ArrayBuffer ? findUnnamedCodePage(data) : undefined
   const options = { type, dense: true, cellDates: true, cellStyles: true, dateNF: shortDate }
-  return read(limitRepeatedCells(data), codepage ? { ...options, codepage } : options)
+  const limited = prepareForLibrary(data)
+  return withinParts(() => read(limited, codepage ? { ...options, codepage } : options))
 }
 
 export const decodeRange = (text: string) => utils.decode_range(text)

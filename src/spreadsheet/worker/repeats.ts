@@ -8,7 +8,8 @@ import { maxColumns, maxRows } from './sheet'
 /** Cells that repeated ones may become in one workbook. */
 const mostRepeated = 1_000_000
 
-const largestContent = 512 * 1024 * 1024
+/** What a package may unpack to. */
+const mostBytes = 512 * 1024 * 1024
 
 /** A number of five digits or more is the least that can do harm. */
 const largeRepeat = /number-(?:rows|columns)-(?:repeated|spanned)\s*=\s*["']\d{5}/
@@ -38,25 +39,36 @@ const limitRepeats = (content: string) => {
   })
 }
 
-/** The same package with nothing in it but what the library reads. */
+/** All that the library reads, and the values show without the rest. */
+const readParts = /^mimetype$|\.(?:xml|rels|bin)$/
+
+/** Without these the library reads no OpenDocument workbook, though all cells may be there. */
+const neededParts = {
+  'meta-inf/manifest.xml': '<manifest:manifest/>',
+  'styles.xml': '<office:document-styles/>',
+}
+
+/** The same package unpacked: the library would unpack damaged parts without end. Here they count as empty. */
 const limitPackage = (data: ArrayBuffer) => {
   const archive = openZip(data)
-  const content = archive.text('content.xml', largestContent)
-  if (!content || !largeRepeat.test(content)) return data
-  const names = ['mimetype', 'META-INF/manifest.xml', 'styles.xml', 'meta.xml']
-  const kept = names.flatMap(name => {
+  let left = mostBytes
+  const unpack = (name: string) => {
     try {
-      const bytes = archive.bytes(name, largestContent)
-      return bytes ? [[name, bytes] as const] : []
-    } catch {
-      return [] // The cells show without it.
+      const bytes = archive.bytes(name, left)!
+      left -= bytes.length
+      return bytes
+    } catch (error) {
+      console.warn(`[paxel] A part of the workbook can't be read: ${name}`, error)
+      return new Uint8Array()
     }
-  })
-  const usual = {
-    'META-INF/manifest.xml': strToU8('<manifest:manifest/>'),
-    'styles.xml': strToU8('<office:document-styles/>'),
   }
-  const parts = { ...usual, ...Object.fromEntries(kept), 'content.xml': strToU8(limitRepeats(content)) }
+  const names = [...archive.names()].filter(name => readParts.test(name))
+  const parts = Object.fromEntries(names.map(name => [name, unpack(name)]))
+  const content = parts['content.xml'] && strFromU8(parts['content.xml'])
+  if (content) {
+    for (const [name, markup] of Object.entries(neededParts)) if (!parts[name]?.length) parts[name] = strToU8(markup)
+    if (largeRepeat.test(content)) parts['content.xml'] = strToU8(limitRepeats(content))
+  }
   return zipSync(parts, { level: 0 }).buffer as ArrayBuffer
 }
 
@@ -78,8 +90,8 @@ const limitLines = (data: ArrayBuffer) => {
   return near === text ? data : (strToU8(near, true).buffer as ArrayBuffer)
 }
 
-/** The same workbook without what no grid could hold. */
-export const limitRepeatedCells = (data: ArrayBuffer | string) => {
+/** The same workbook without what no grid could hold and what nobody can unpack. */
+export const prepareForLibrary = (data: ArrayBuffer | string) => {
   if (typeof data === 'string') return limitMarkup(data)
   const bytes = new Uint8Array(data)
   if (isZipPackage(bytes)) return limitPackage(data)

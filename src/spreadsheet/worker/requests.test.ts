@@ -2,6 +2,7 @@ import { write } from '@e965/xlsx'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { compoundFile } from '../../codecs/packages/test-compound-file'
+import { openZip } from '../../codecs/packages/zip'
 import type { PageReplyPayload, ParserReply, SearchReplyPayload, SheetPage } from '../protocol'
 import { createWorkbookFile } from '../test-workbook'
 import { createSpreadsheetParserContext, handleSpreadsheetWorkerRequest } from './requests'
@@ -307,6 +308,24 @@ test.each([
   const [first] = (await readPage()).data
   expect(first![0]).toBe('a')
   expect(first!.length).toBeLessThanOrEqual(16_384)
+})
+
+test('a damaged workbook of binary records shows what is left of it, or fails', async () => {
+  const book = { SheetNames: ['A'], Sheets: { A: { '!ref': 'A1', A1: { t: 's', v: 'a' } } } }
+  const parts = unzipSync(new Uint8Array(write(book, { type: 'array', bookType: 'xlsb', bookSST: true })))
+  const [far, endless] = [
+    [0, 12, 240, 255, 255, 255, 0, 0, 0, 0, 0, 0, 0, 16], // A hidden row that no grid has.
+    [19, 5, 0, 255, 255, 255, 255], // A text of four billion letters.
+  ]
+  const sheet = parts['xl/worksheets/sheet1.bin']
+  const file = zipSync({ ...parts, 'xl/worksheets/sheet1.bin': Uint8Array.from([...far, ...sheet]) }).buffer
+  openZip(file as ArrayBuffer)
+    .packed('xl/styles.bin')!
+    .bytes.fill(0)
+  const { readPage } = await open(file as ArrayBuffer, 'xlsb')
+  expect((await readPage()).data).toEqual([['a']])
+  const cut = zipSync({ ...parts, 'xl/sharedStrings.bin': Uint8Array.from(endless) })
+  expect((await open(cut.buffer as ArrayBuffer, 'xlsb')).reply.type).toBe('parseError')
 })
 
 test('a large picture that shows in thousands of places shows in the first of them', async () => {
