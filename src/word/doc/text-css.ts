@@ -76,15 +76,12 @@ export const inkCss = (ink: string | undefined): CssRules => {
   return { color: ink, ...(shown !== ink && { '--zelvo-ink': ink, '--zelvo-ink-in-dark': shown }) }
 }
 
-/** The colour of text and of the lines in it. */
-export const textColorCss = (state: CharacterState) => inkCss(directedLooks(state).color)
-
 export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): CssRules => {
-  const { bold, italic, size = defaultSize } = directedLooks(state)
+  const { bold, italic, color, size = defaultSize } = directedLooks(state)
   const { highlight, scale, spacing, positionHalfPoints } = state
   const script = scripts[state.script ?? 0]
   const fill = highlight?.color ? { 'background-color': highlight.color } : shadingCss(state.shading)
-  const ink = textColorCss(state)
+  const ink = inkCss(color)
   return {
     'font-weight': bold && 700,
     'font-style': italic && 'italic',
@@ -115,11 +112,11 @@ const lineHeight = ({ lineSpacing, lineSpacingRule }: ParagraphState) => {
   return lines === 1 ? 'normal' : lines
 }
 
-/** How far to the left of its text a sheet still has paper, without what stays free at its edge. */
-const leftmost = -400
+/** How far beside its text a sheet still has paper, without what stays free at its edge. */
+const outermost = -400
 
-/** A place where text may begin without leaving the sheet. */
-export const onSheet = (left: number) => Math.max(left, leftmost)
+/** An indent with which text doesn't leave the sheet. */
+export const onSheet = (indent: number) => Math.max(indent, outermost)
 
 const hangingIndent = ({ firstLineIndent }: ParagraphState) => Math.min(0, firstLineIndent)
 
@@ -153,7 +150,7 @@ const placeCss = (state: ParagraphState): CssRules => {
   const [left, right] = rtlPara ? [end, start] : [start, end]
   return {
     'margin-left': pxUnlessZero(onSheet(leftIndent + hangingIndent(state)) - hangingIndent(state) - left),
-    'margin-right': pxUnlessZero(rightIndent - right),
+    'margin-right': pxUnlessZero(onSheet(rightIndent) - right),
     'padding-left': pxUnlessZero(left),
     'padding-right': pxUnlessZero(right),
     'text-indent': pxUnlessZero(state.firstLineIndent),

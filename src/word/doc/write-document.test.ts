@@ -68,9 +68,9 @@ test.each<[string, Document, string, string[]?]>([
   ],
   ['control characters don’t show', [[text('\x02a\x0eb\x1ec\x1fd\x0be')]], '<p>ab-cd<br>e</p>'],
   [
-    'underlined tabs have a line of their own',
+    'underlined tabs have a line of their own, on the fill of their text',
     [[text('a\t\tb', sprm(0x2a3e, 1))]],
-    '<p><span>a</span><span>\t\t</span><span>b</span></p>',
+    '<p><span>a<span>\t\t</span>b</span></p>',
   ],
   [
     'hidden text doesn’t show, its fields end',
@@ -184,6 +184,11 @@ test('items of a list keep no distance from one another', () => {
   expect(stylesIn(markupOf([lines, { styles }]), 'padding-bottom')).toBe(
     '<p>a</p><p {padding-bottom:8px}>b</p><p>c</p>',
   )
+})
+
+test('text that reaches far into the margins stays on the sheet', () => {
+  const outwards = [0x840f, 0x840e].map(side => sprm(side, 0, 0xf0))
+  expect(markupOf([[text('a', [], { looks: outwards })]]).match(/(?<=margin-\w+:)-\d+/g)).toEqual(['-26', '-26'])
 })
 
 test('lines beside text leave it where it is', () => {

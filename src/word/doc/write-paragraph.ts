@@ -8,7 +8,7 @@ import type { Block, ParagraphBlock } from './document'
 import type { InlineNode } from './inlines'
 import type { CharacterState, ParagraphState } from './properties'
 import { slugify } from './slugify'
-import { styleAttribute, textColorCss, textSize } from './text-css'
+import { styleAttribute, textSize } from './text-css'
 import { writeLink } from './write-link'
 import { renderAttachmentLink, renderImage } from './write-media'
 import type { WriterContext } from './writer-context'
@@ -43,33 +43,24 @@ interface Line {
   canGrow: boolean
 }
 
+/** Web views draw no line below tabs, which mark in forms what is to be filled in. These get a line of their own. */
+const withBlanks = (markup: string) => markup.replace(/\t+/g, '<span class="zelvo-blank">$&</span>')
+
 const writeText = (text: string, style: CharacterState, line: Line, context: WriterContext) => {
+  const change = context.changeElement(style)
   const content = splitScriptRuns(text, style)
     .map(run => {
-      const written = escapeHtml(symbolText(run.font, run.text) ?? limitMarks(run.text))
+      const plain = escapeHtml(symbolText(run.font, run.text) ?? limitMarks(run.text))
+      const written = style.underline && !change ? withBlanks(plain) : plain
       if (!run.font || run.font === style.fontFamily) return written
       return `<span${styleAttribute({ 'font-family': context.fontFamilyCss(run.font) })}>${written}</span>`
     })
     .join('')
-  const change = context.changeElement(style)
   const own = context.textStyle(style, line.text)
   if (change)
     return `<${change} data-zelvo-change="${change === 'del' ? 'delete' : 'insert'}"${own}>${content}</${change}>`
   // Most text looks like its paragraph. Only lines that grow need an element to do so.
   return own || line.canGrow ? `<span${own}>${content}</span>` : content
-}
-
-const tabs = /(\t+)/
-
-/** Web views draw no line below tabs, which mark in forms what is to be filled in. These get a line of their own. */
-const writeWithBlanks = (text: string, style: CharacterState, line: Line, context: WriterContext) => {
-  const hasBlanks = style.underline && text.includes('\t') && !context.changeElement(style)
-  if (!hasBlanks) return writeText(text, style, line, context)
-  const writePart = (part: string, index: number) =>
-    index % 2
-      ? `<span class="zelvo-blank"${styleAttribute(textColorCss(style))}>${part}</span>`
-      : part && writeText(part, style, line, context)
-  return text.split(tabs).map(writePart).join('')
 }
 
 const longestPiece = 10_000
@@ -79,7 +70,7 @@ const writeInline = (node: InlineNode, line: Line, context: WriterContext) => {
   if (context.isLeftOut(node.style)) return ''
   switch (node.type) {
     case 'text':
-      return writeLink(writeWithBlanks(node.text, node.style, line, context), node.href, context)
+      return writeLink(writeText(node.text, node.style, line, context), node.href, context)
     case 'lineBreak':
       return lineBreak
     case 'pageBreak':

@@ -31,6 +31,16 @@ test('pages break where the author broke them', async () => {
   expect(sheets()).toEqual(['a', 'b', 'c'])
 })
 
+test('a table keeps its columns on the sheets that its rows begin', async () => {
+  const rows = ['\x0ca', 'b', '\x0cc'].flatMap(content =>
+    rowOf([content, 'z'].map(cell => ({ content: cell, width: 9000 }))),
+  )
+  await show(docOf([text('-'), ...rows, text('-')]))
+  expect(sheets()).toEqual(['-', 'azbz', 'cz-'])
+  const tables = [...target.querySelectorAll('table')]
+  expect(tables.map(table => table.querySelectorAll('col').length)).toEqual([2, 2])
+})
+
 test('what comes in many portions stands as if it had come at once', async () => {
   const lines = Array.from({ length: 600 }, (_, index) => `line ${index}`)
   const rows = lines.flatMap(line => rowOf([{ content: line, width: 2000 }]))
@@ -75,6 +85,22 @@ test('text stays readable on its fill in the dark theme, and white fills are as 
   expect(colors.slice(3)).toEqual(['rgb(230, 237, 243)', 'rgb(153, 153, 204)', 'rgb(176, 152, 128)'])
   const fills = [...target.querySelectorAll('td')].map(cell => getComputedStyle(cell).backgroundColor)
   expect(fills).toEqual(['rgb(255, 255, 0)', 'rgba(0, 0, 0, 0)'])
+  delete document.body.dataset.viewerTheme
+})
+
+test.each(['light', 'dark'])('text can be read on a fill within another one in the %s theme', async theme => {
+  const fill = (modifier: number, light: number) => sprm(modifier, 10, 0, 0, 0, 255, light, light, light, 0, 0, 0)
+  const runs: TestParagraph['runs'] = [0, 255].map(light => [String(light), fill(0xca71, light)])
+  const rows = [0, 200].flatMap(light => [
+    ...rowOf([{ content: [{ runs }], width: 2000 }], { looks: fill(0xd612, light) }),
+    text('-'),
+  ])
+  document.body.dataset.viewerTheme = theme
+  await show(docOf(rows))
+  const looks = [...target.querySelectorAll('td span')].map(span => getComputedStyle(span))
+  const onBlack = ['rgb(255, 255, 255)', 'rgb(0, 0, 0)']
+  const onWhite = ['rgb(17, 17, 17)', 'rgb(255, 255, 255)']
+  expect(looks.map(look => [look.color, look.backgroundColor])).toEqual([onBlack, onWhite, onBlack, onWhite])
   delete document.body.dataset.viewerTheme
 })
 

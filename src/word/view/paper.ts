@@ -140,6 +140,9 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
 /** Letters on paper can be a little wider than on screen, where a column may be just as wide as its text. */
 const spareRoom = 1
 
+/** Tables with more are left to the web view, which gives each piece the widths that its own cells need. */
+const mostColumns = 1000
+
 /** The widths of a table's columns, as its cells show them; a row need not have a cell for each column. */
 const measureColumns = (table: HTMLTableElement, scale: number) => {
   const { borderCollapse, borderSpacing, direction } = getComputedStyle(table)
@@ -157,9 +160,13 @@ const measureColumns = (table: HTMLTableElement, scale: number) => {
       edges[column] ??= start
       for (let end = column + cell.colSpan; column < end; column++) taken[column] = cell.rowSpan
       edges[column] ??= start + width / scale + gap
+      if (column > mostColumns) return undefined
     }
     for (const index of taken.keys()) taken[index]--
   }
+  // The last one ends where the table does, though a title may reach over more columns than there are.
+  const end = edges[edges.length - 1]
+  edges.length = edges.findIndex(edge => edge > end - 1) + 1
   // Columns that no cell tells apart share their room.
   for (let index = 1; index < edges.length; index++) {
     edges[index] ??= (edges[index - 1] + edges.slice(index).find(edge => edge !== undefined)!) / 2
@@ -211,6 +218,9 @@ const setColumns = (table: HTMLElement, columns: number[]) => {
   for (const width of columns) group.appendChild(table.ownerDocument.createElement('col')).style.width = `${width}px`
   for (const old of table.querySelectorAll(':scope > colgroup')) old.remove()
   table.prepend(group)
+  for (const cell of table.querySelectorAll<HTMLTableCellElement>(':scope > * > tr > [colspan]')) {
+    cell.colSpan = Math.min(cell.colSpan, columns.length)
+  }
   Object.assign(table.style, { tableLayout: 'fixed', width: `${columns.reduce((sum, width) => sum + width, 0)}px` })
 }
 

@@ -58,3 +58,15 @@ test('the columns of a table keep their places on every sheet', async () => {
     for (const [index, left] of place.entries()) expect(left).toBeCloseTo(places[0]![index]!, -1)
   await view.unmount!()
 })
+
+test('cells over more columns than there are neither widen a table on paper nor keep the page busy', async () => {
+  const rows = `<tr><td>a</td><td>${'word '.repeat(20)}</td></tr>`.repeat(80)
+  const table = (title: string) => `<table><tr>${title}</tr>${rows}</table>`
+  const hostile = '<td colspan="1000">a</td>'.repeat(100)
+  const markup = `<html>${table('<td colspan="100">title</td>')}${table(hostile)}</html>`
+  const { view, target, adapter } = await open(markup, 'html')
+  const { sheets } = await print(adapter)
+  const [onScreen, ...onPaper] = [target, ...sheets.slice(0, 2)].map(place => place.querySelector('table')!.offsetWidth)
+  for (const width of onPaper) expect(width).toBeCloseTo(onScreen!, -1)
+  await view.unmount!()
+})

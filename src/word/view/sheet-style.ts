@@ -24,6 +24,8 @@ export const wordBinaryBaseCss = `
 export const binaryTextStyle = `
 .zelvo-page .zelvo-root { font: 10pt/normal "Times New Roman", serif; }
 .zelvo-page .zelvo-paragraph, .zelvo-page .zelvo-cell .zelvo-paragraph { margin: 0; white-space: pre-wrap; tab-size: 48px; }
+/* Text without a colour is white on a dark fill, but not on a light one within it. */
+.zelvo-page [style*="background"] { color: #111; }
 /* Columns are often just as wide as their text, and the lines between them take none of that. */
 .zelvo-page .zelvo-cell > .zelvo-paragraph { margin: 0 -0.6px; }
 .zelvo-page .zelvo-cell > .zelvo-paragraph:first-child { --zelvo-before: 0; }
@@ -42,13 +44,15 @@ const surface = (fallback: string) => `var(--paxel-render-surface-background, ${
 const inDarkTheme = (rules: (theme: string) => string) =>
   `${rules('[data-viewer-theme="dark"]')}\n@media (prefers-color-scheme: dark) {${rules('[data-viewer-theme="system"]')}}`
 
+/** Black text, but not text on black, of which the attribute says nearly the same. */
+const blackText = 'span[style*="color:#000000"]:not([style*="background-color:#000000"])'
+
 /** Text on a fill keeps its colour, or is dark. Word 97–2003 documents say of all inks but black what shows in the dark. */
 const textInDark = (page: string) => `
 ${page} [style*="background-color"] { color: #111; }
-${page} span[style*="color:#000000"] { color: #e6edf3 !important; }
-${page} [style*="background-color"] span[style*="color:#000000"],
-${page} span[style*="background-color"][style^="color:#000000"],
-${page} span[style*="background-color"][style*=";color:#000000"] { color: #000000 !important; }
+${page} ${blackText} { color: #e6edf3 !important; }
+${page} [style*="background-color"] ${blackText},
+${page} ${blackText}[style*="background-color"] { color: #000000 !important; }
 ${page} [style*="--zelvo-ink"] { color: var(--zelvo-ink-in-dark) !important; }
 ${page} [style*="background-color"] [style*="--zelvo-ink"],
 ${page} [style*="background-color"][style*="--zelvo-ink"] { color: var(--zelvo-ink) !important; }
@@ -87,7 +91,9 @@ ${theme} .zelvo-stage { background: ${surface('#111827')}; }
 ${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; }
 ${theme} .zelvo-page .zelvo-cell[style*="background:#fff"],
 ${theme} .zelvo-page .zelvo-paragraph[style*="background:#fff"],
-${theme} .zelvo-page .zelvo-paragraph [style*="background:#fff"] { background-color: transparent !important; }
+${theme} .zelvo-page .zelvo-paragraph [style*="background:#fff"] { background-color: transparent !important; color: inherit; }
+${theme} .zelvo-cell[style*="background-color"] [style*="background:#fff"],
+${theme} .zelvo-paragraph[style*="background-color"] [style*="background:#fff"] { background-color: #fff !important; color: #111; }
 ${textInDark(`${theme} .zelvo-page`)}
 ${theme} .zelvo-image { background: #fff; }
 ${theme} .zelvo-link { color: #58a6ff; }

@@ -17,19 +17,25 @@ const markPageBreaks = (content: DocumentFragment) => {
   }
 }
 
+/** Whether nothing stands before a break in its element; what a table says of its columns doesn't count. */
+const isFirst = ({ previousSibling }: Element) => !previousSibling || previousSibling.nodeName === 'COLGROUP'
+
 /** Moves a break out of elements in which nothing stands before or after it, so that no empty ones remain. */
 const moveOut = (mark: Element, root: Node) => {
-  while (mark.parentElement && mark.parentNode !== root && !mark.previousSibling) mark.parentElement.before(mark)
+  while (mark.parentElement && mark.parentNode !== root && isFirst(mark)) mark.parentElement.before(mark)
   while (mark.parentElement && mark.parentNode !== root && !mark.nextSibling) mark.parentElement.after(mark)
 }
 
 /** Takes out what stands before a break. Whatever that cuts goes on behind it in elements of the same kind and look. */
 const takeBefore = (mark: Element, content: DocumentFragment) => {
   moveOut(mark, content)
+  const table = mark.closest('table')
+  const columns = table?.querySelector(':scope > colgroup')?.cloneNode(true)
   const range = content.ownerDocument.createRange()
   range.setStart(content, 0)
   range.setEndBefore(mark)
   const piece = range.extractContents()
+  if (columns) table!.prepend(columns)
   mark.remove()
   return piece
 }
