@@ -14,3 +14,13 @@ test.each([
   expect([...context.getImageData(0, 0, 2, 1).data]).toEqual([0, 0, 0, 0, 0, 0, 255, 255])
   expect(clearPngColor(cleared, [0, 0, 255])).toBeUndefined()
 })
+
+test('damaged pictures are looked at no further than sound ones need', () => {
+  const countless = new Uint8Array(12_000_000)
+  countless.set([8, 3], 24)
+  // A palette of millions of colours, and then as many empty parts.
+  new DataView(countless.buffer).setUint32(8, 6_000_000)
+  countless.set([0x50, 0x4c, 0x54, 0x45], 12)
+  // Without a limit, this takes minutes.
+  for (let shape = 0; shape < 1000; shape++) expect(clearPngColor(countless, [255, 0, 0])).toBeUndefined()
+})

@@ -20,6 +20,7 @@ import {
 } from '../test-presentation'
 import { RT } from './constants'
 import { parsePpt } from './parser'
+import { formatting } from './test-text'
 import type { PptFill } from './types'
 
 const colors = atom(RT.ColorSchemeAtom, u32(0xffffff, 0x111111, 2, 3, 0x444444, 5, 6, 7), { instance: 1 })
@@ -336,11 +337,12 @@ test('each text box puts a text of the slide list under its own ruler', () => {
   const { shapes } = read(
     [textBox(reference(0), ruler), textBox(reference(0))].map(children => shape({ children })),
     {
-      slides: [{ texts: text('shared') }],
+      slides: [{ texts: text('shared', 4, formatting([[7, 0, [0x49, 9, 45]]], [[7, [0x20000, 30]]])) }],
     },
   )
   const [first, second] = shapes.map(({ text: frame }) => frame!.paragraphs[0].style)
-  expect(first).toMatchObject({ marginLeft: 20, indent: -10 })
+  expect(first).toMatchObject({ marginLeft: 20, indent: -10, bullet: { size: 18 } })
+  expect(second.bullet).toEqual(first.bullet)
   expect(second.marginLeft).not.toBe(20)
 })
 

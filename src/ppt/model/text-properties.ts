@@ -214,8 +214,9 @@ const mergeBullet = (base: PptBullet | undefined, own: PptBullet | undefined) =>
   // A font that the list lacks must not show in the inherited one.
   if (own.fontId !== undefined && own.fontFamily === undefined) delete merged.fontFamily
   if (own.color !== undefined && own.colorIndex === undefined) delete merged.colorIndex
-  if (own.size !== undefined) delete merged.sizePercent
-  if (own.sizePercent !== undefined) delete merged.size
+  // A finished bullet has both.
+  if (own.sizePercent === undefined && own.size !== undefined) delete merged.sizePercent
+  if (own.size === undefined && own.sizePercent !== undefined) delete merged.size
   return merged
 }
 
