@@ -10,7 +10,7 @@ export interface PrintWindowRequest {
   /** Opens the window where the page itself may not. */
   openWindow?(): Window | null | undefined
   /** Such as an iframe's. It stays open, whatever happens. */
-  printWindow?: Window
+  printWindow?: Window | null
 }
 
 interface PrintViewRequest extends PrintWindowRequest {

@@ -78,7 +78,9 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   let width = host.clientWidth
   /** Scrolling on the way to a place isn't the reader's, however late a busy web view tells of it. */
   let isReturning = false
-  let stopReturning = () => {
+  let way: ReturnType<typeof returnToPlace> | undefined
+  const stopReturning = () => {
+    way?.stop()
     isReturning = false
   }
   const goBack = (wanted: ReadingPlace) => {
@@ -91,10 +93,13 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     }
     beforeScroll()
     const onEnd = (isElsewhere: boolean) => {
+      way = undefined
       isReturning = false
-      if (isElsewhere) onScroll()
+      if (!isElsewhere) return
+      place = readPlace(host, getScroller(), place)
+      onScroll()
     }
-    stopReturning = returnToPlace(wanted, { host, getScroller, beforeScroll, onEnd })
+    way = returnToPlace(wanted, { host, getScroller, beforeScroll, onEnd })
   }
   // With another width, as when a phone is turned, pages are scaled anew. The beginning stays the beginning.
   const observer = new ResizeObserver(() => {
@@ -110,7 +115,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   const keepPlace = () => {
     if (!place?.path.length || !place.top) return
     // On the way there, a scroll from here would be taken for the reader's.
-    if (isReturning) return goBack(place)
+    if (isReturning) return way?.checkAgain()
     const scroller = getScroller()
     const distance = distanceTo(place, host, scroller)
     if (!distance || Math.abs(distance) < 1) return
@@ -119,13 +124,14 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   }
 
   const onScroll = () => {
-    if (destroyed || isReturning || reportFrame !== undefined || Date.now() < quietUntil) return
+    if (destroyed || isReturning || reportFrame !== undefined) return
+    const isQuiet = Date.now() < quietUntil
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
       const { scrollTop, scrollLeft } = getScroller()
       if (isReturning || (scrollTop === kept?.scrollTop && scrollLeft === kept.scrollLeft)) return
       kept = undefined
-      place = report('scroll', 'user').scroll?.place
+      place = isQuiet ? readPlace(host, getScroller(), place) : report('scroll', 'user').scroll?.place
     })
   }
   // Scrolling below the host passes it on its way down. What scrolls the document from around it is heard in its tree.
@@ -144,16 +150,22 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       beQuiet()
       const scale = Number(state.scale ?? state.zoom?.scale)
       if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
+      stopReturning()
       isReturning = true
       // Pages may only find their height in the first frame.
       for (let round = 0; round < 2; round++) {
         await waitForFrame()
+        // What scrolls around the host may show another document by now.
+        if (destroyed) return state
         restoreScroll(state.scroll)
       }
       const { top, place: wanted } = state.scroll ?? {}
       // A document that still grows may not have the place yet.
       if (top && top > 0) goBack(wanted?.top === top ? wanted : { top, path: [] })
-      else stopReturning()
+      else {
+        stopReturning()
+        place = readPlace(host, getScroller())
+      }
       return notify ? report(action, source) : getState()
     },
     async fit(request: FitRequest): Promise<Partial<FitResult>> {

@@ -4,10 +4,18 @@
 import type { ReadingPlace } from '../contract'
 import { middleOf } from '../zoom/held-point'
 
-/** How many style sheets stand before a document's parts: their number may be another when it is drawn again. */
-const countStyles = ({ children }: Element) => {
+/**
+ * Style sheets, whose number may be another when a document is drawn again, and what is as large as all the parts: the lines
+ * around a page and the columns of a table.
+ */
+const holdsNoPart = (element: Element) =>
+  ['style', 'colgroup'].includes(element.localName) ||
+  (!element.childElementCount && getComputedStyle(element).position === 'absolute')
+
+/** How many such elements stand before a document's parts. */
+const countPartless = ({ children }: Element) => {
   let count = 0
-  while (children[count]?.localName === 'style') count++
+  while (children[count] && holdsNoPart(children[count])) count++
   return count
 }
 
@@ -23,7 +31,7 @@ export const readPlace = (host: Element, scroller: Element, before?: ReadingPlac
   while (element.childElementCount && size > scroller.clientHeight) {
     const { children } = element
     const boxOf = (index: number) => children[index].getBoundingClientRect()
-    const first = Math.min(countStyles(element), children.length - 1)
+    const first = Math.min(countPartless(element), children.length - 1)
     let index = Math.min(first + (before?.path[path.length]?.[0] ?? 0), children.length - 1)
     while (index > first && boxOf(index).top > y) index--
     while (index < children.length - 1 && boxOf(index).bottom < y) index++
@@ -53,14 +61,15 @@ export const distanceTo = ({ top: position, path }: ReadingPlace, host: Element,
   let above = 0
   let room = { top: Number.NEGATIVE_INFINITY, bottom: Number.POSITIVE_INFINITY }
   for (const [index, share] of path) {
-    const child = element.children[countStyles(element) + index]
+    // A page that was far until now takes up less room than what it holds says. Seen from its edge, it finds its height.
+    const isInside = above >= 0 && above <= 1
+    if (isInside && getComputedStyle(element).contentVisibility === 'auto') room = element.getBoundingClientRect()
+    const child = element.children[countPartless(element) + index]
     if (!child && isLast(element, host)) return undefined
     // The document goes on behind it, so it is only drawn otherwise than before, and stands where it stood.
     if (!child) break
     element = child
     above = share
-    // A page that was far until now takes up less room than what it holds says. Seen from its edge, it finds its height.
-    if (getComputedStyle(element).contentVisibility === 'auto') room = element.getBoundingClientRect()
   }
   const { top, height } = element.getBoundingClientRect()
   return Math.min(Math.max(top + above * height, room.top), room.bottom) - middleOf(scroller).y
@@ -148,5 +157,13 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
     timer = setTimeout(check, checkEvery)
   }
   check()
-  return () => end(false)
+  return {
+    stop: () => end(false),
+    /** For when the document has changed: the next look around may come a moment late. */
+    checkAgain() {
+      clearTimeout(timer)
+      inPlace = inVain = 0
+      check()
+    },
+  }
 }

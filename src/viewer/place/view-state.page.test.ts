@@ -124,6 +124,30 @@ test('pages that find their height above the reader don’t push the line away',
   expect([paragraphs[20].getBoundingClientRect().top, page.scrollTop]).toEqual([top, 8600])
 })
 
+test.each([
+  ['lines around a page', '<div style="position:absolute;inset:0"></div>', 'p'],
+  ['columns of a table', '<table style="border-spacing:0"><colgroup><col></colgroup>', 'tr'],
+])('%s are no place', async (_name, before, part) => {
+  const { page, laidOut } = setUpPages()
+  page.innerHTML = `<div style="position:relative">${before}${`<${part} style="height:400px"><td></td></${part}>`.repeat(30)}</div>`
+  const parts = page.querySelectorAll<HTMLElement>(part)
+  page.scrollTop = 8000
+  await pause(60)
+  const { top } = parts[20].getBoundingClientRect()
+  parts[0].style.height = '1000px'
+  laidOut.emit()
+  expect(parts[20].getBoundingClientRect().top).toBe(top)
+})
+
+test('a reader between two parts of a document stays there too', async () => {
+  const { page, paragraphs, laidOut } = setUpPages()
+  for (const { style } of paragraphs) style.cssText += 'margin-bottom:400px;content-visibility:auto'
+  page.scrollTop = 8350
+  await pause(60)
+  laidOut.emit()
+  expect(page.scrollTop).toBe(8350)
+})
+
 test('on the way to a place, neither late news of our scrolling nor a short document passes for the reader', async () => {
   const { page, paragraphs, laidOut, provider } = setUpPages()
   page.scrollTop = 8000
@@ -148,6 +172,39 @@ test('on the way to a place, neither late news of our scrolling nor a short docu
   paragraphs[29].style.height = '500px'
   await pause(200)
   expect(page.scrollTop).toBe(3000)
+})
+
+test.each([{ top: 0 }, { topRatio: 0.1 }])('pages that find their height don’t undo a jump to %j', async scroll => {
+  const { page, laidOut, provider } = setUpPages()
+  page.scrollTop = 8000
+  await pause(60)
+  const { top } = (await provider.applyState({ scroll })).scroll!
+  laidOut.emit()
+  expect([page.scrollTop, top]).toEqual([top, expect.not.closeTo(8000)])
+})
+
+test('a reader who leaves the place right away isn’t brought back by pages that find their height', async () => {
+  const { page, laidOut, provider } = setUpPages()
+  await provider.applyState({ scroll: { top: 8000, place: { top: 8000, path: [[0, 0.7]] } } })
+  for (let step = 0; step < 5; step++) {
+    page.scrollTop = 5000 - step * 100
+    await pause(40)
+    laidOut.emit()
+  }
+  expect(page.scrollTop).toBe(4600)
+})
+
+test('a document that ends on the way to its place doesn’t move the next one', async () => {
+  const { host, scroller, provider, destroy } = setUp(true)
+  scroller.scrollTop = 500
+  await pause(60)
+  const applied = provider.applyState({ scroll: { top: 700 } })
+  destroy()
+  host.innerHTML = '<p style="height:9000px"></p>'
+  scroller.scrollTop = 0
+  await applied
+  await pause(60)
+  expect(scroller.scrollTop).toBe(0)
 })
 
 test.each([0, 30])(
