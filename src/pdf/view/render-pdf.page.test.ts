@@ -113,6 +113,10 @@ test('the document follows the width until the reader zooms, and then keeps its 
     widen(width)
     await vi.waitUntil(() => Math.abs(getMiddle() - middle) < 1, eventually)
   }
+  void zoom.setZoom(1.5)
+  widen(454)
+  await new Promise(resolve => setTimeout(resolve, 300))
+  expect(Math.abs(getMiddle() / 1.5 - middle / 2)).toBeLessThan(10)
 })
 
 test('a kept place is restored within the document, also when it is given before the pages are there', async () => {
@@ -160,6 +164,22 @@ test('a search moves sideways only where its match lies beside the view', async 
   expect(await findFrom(40)).toBeGreaterThan(0)
   expect(wrapper.scrollLeft).toBe(40)
   expect(await findFrom(1200)).toBeGreaterThan(0)
+})
+
+test('who scrolls sideways while a long document is searched stays there', async () => {
+  const { shell, wrapper, zoom, search, ready } = await mount(samplePdf(textPages(1000)))
+  await ready()
+  await zoom.setZoom(3)
+  await new Promise(resolve => setTimeout(resolve, 300))
+  wrapper.scrollLeft = 40
+  const answer = search.search('Page 1', {})
+  await vi.waitUntil(() => shell.querySelector('.highlight.selected'), { ...eventually, interval: 5 })
+  expect(wrapper.scrollLeft).toBe(40)
+  wrapper.dispatchEvent(new WheelEvent('wheel'))
+  wrapper.scrollLeft = 500
+  await answer
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(wrapper.scrollLeft).toBe(500)
 })
 
 test('a document that can’t be read says so, and answers who searched it', async () => {

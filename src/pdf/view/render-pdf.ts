@@ -169,8 +169,8 @@ export const renderPdfDocument = async (
   const search = createPdfSearch({
     source: shell,
     ...kit,
-    keepSideways: find => layout.keepSideways(find, findMatch),
-    watchSideways: move => layout.watchSideways(move, findMatch),
+    showPage: layout.watchSideways,
+    showMatch: move => layout.watchSideways(move, findMatch),
   })
   const fonts = createPageFonts(
     section.cjkFontFallback === false

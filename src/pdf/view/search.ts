@@ -26,15 +26,15 @@ interface SearchSettings {
   source: object
   eventBus: EventBus
   findController: PDFFindController
-  /** Runs a search, which scrolls to its match. */
-  keepSideways(search: () => Promise<SearchState>): Promise<SearchState>
-  /** Runs what may scroll to a match by itself. */
-  watchSideways(move: () => void): void
+  /** Runs what scrolls to the page of a match. */
+  showPage(move: () => void): void
+  /** Runs what may scroll to the match itself. */
+  showMatch(move: () => void): void
 }
 
 /** Searches the whole document through the kit. An answer comes when every page was searched, with the count of all. */
 export const createPdfSearch = (settings: SearchSettings) => {
-  const { source, eventBus, findController, keepSideways, watchSideways } = settings
+  const { source, eventBus, findController, showPage, showMatch } = settings
   const completions = createEmitter<SearchState>()
   let state = emptySearchState()
   let request: FindRequest | undefined
@@ -86,14 +86,14 @@ export const createPdfSearch = (settings: SearchSettings) => {
   }
   const again = (findPrevious: boolean) => {
     const last = request
-    return last ? keepSideways(() => runPdfFind(last, 'again', findPrevious)) : state
+    return last ? runPdfFind(last, 'again', findPrevious) : state
   }
 
   const provider: Required<SearchProvider> = {
     search(query, options) {
       const next = { query, options }
       request = next
-      return keepSideways(() => runPdfFind(next, 'new'))
+      return runPdfFind(next, 'new')
     },
     next: () => again(false),
     previous: () => again(true),
@@ -116,9 +116,16 @@ export const createPdfSearch = (settings: SearchSettings) => {
     const counts = matchesCount ?? { current: 0, total: 0 }
     if (counts.total > 0 || findState === findStates.notFound) updatePdfSearchState(stateOf(counts, request.query))
   }
-  // A match is scrolled to once its page has text, maybe long after the search.
-  const showMatch = findController.scrollMatchIntoView.bind(findController)
-  findController.scrollMatchIntoView = match => watchSideways(() => showMatch(match))
+  // The kit goes to a match before it has searched all pages, and first to its page alone where that has no text yet.
+  const links = findController._linkService
+  findController._linkService = Object.create(links, {
+    page: {
+      get: () => links.page,
+      set: page => showPage(() => (links.page = page)),
+    },
+  })
+  const scrollToMatch = findController.scrollMatchIntoView.bind(findController)
+  findController.scrollMatchIntoView = match => showMatch(() => scrollToMatch(match))
   eventBus.on('updatefindmatchescount', onCounts)
   eventBus.on('updatefindcontrolstate', onControlState)
 

@@ -43,7 +43,8 @@ interface KitPage {
 
 class TooLongError extends Error {}
 
-/** When the operator that is being drawn has to be done. */
+/** What is being drawn, and when the operator that it has come to must be done. */
+let drawn: KitDrawing | undefined
 let deadline = Number.POSITIVE_INFINITY
 let repeats = 0
 
@@ -143,7 +144,9 @@ const limitDrawing = (drawing: KitDrawing, { onCut, onSilence }: DrawingWatch) =
     }
     const start = performance.now()
     // It draws at once, and only its outcome is a promise.
+    drawn = drawing
     const turn = drawTurn()
+    drawn = undefined
     deadline = Number.POSITIVE_INFINITY
     spent += performance.now() - start
     try {
@@ -164,8 +167,8 @@ const limitedPages = new WeakSet<PDFPageProxy>()
 export const limitPageDrawing = (page: PDFPageProxy, watch: DrawingWatch) => {
   if (limitedPages.has(page)) return
   limitedPages.add(page)
-  watchMeshes(page.objs, checkTime)
-  watchMeshes(page.commonObjs, checkTime)
+  watchMeshes(page.objs, checkTime, () => drawn)
+  watchMeshes(page.commonObjs, checkTime, () => drawn)
   const render = page.render.bind(page)
   const limited = new WeakSet<KitDrawing>()
   page.render = request => {

@@ -51,26 +51,28 @@ const isMesh = (value: unknown): value is Mesh => Array.isArray(value) && value[
 
 const watched = new WeakSet<KitObjects>()
 
-/** Calls `check` between the portions of every mesh; it throws to end the drawing. */
-export const watchMeshes = (objects: KitObjects, check: () => void) => {
+/** Calls `check` between the portions of every mesh; it throws to end the part of the drawing that has the mesh. */
+export const watchMeshes = (objects: KitObjects, check: () => void, getDrawing: () => unknown) => {
   if (watched.has(objects)) return
   watched.add(objects)
   const resolve = objects.resolve.bind(objects)
   objects.resolve = (name, value) => {
     if (isMesh(value)) {
-      let figures = value[4]
+      const figures = value[4]
+      let unfinishedIn: unknown = null
       value[4] = {
         *[Symbol.iterator]() {
-          const all = figures
-          // A mesh that was ended once is not begun again: thousands of areas may be filled with it.
-          figures = []
-          for (const figure of all) {
+          const drawing = getDrawing()
+          // A mesh that was ended is not begun again in the same drawing: thousands of areas may be filled with it.
+          if (drawing === unfinishedIn) return
+          unfinishedIn = drawing
+          for (const figure of figures) {
             for (const part of portionsOf(figure)) {
               check()
               yield part
             }
           }
-          figures = all
+          unfinishedIn = null
         },
       }
     }

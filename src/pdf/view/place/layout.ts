@@ -140,9 +140,12 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     report(change)
   }
 
-  const onScroll = () => place.followMiddle(state.page)
-  wrapper.addEventListener('scroll', onScroll, { passive: true })
   let width = wrapper.clientWidth
+  const onScroll = () => {
+    // While a phone turns, the view may have its new width already and not yet its new place.
+    if (wrapper.clientWidth === width) place.followMiddle(state.page)
+  }
+  wrapper.addEventListener('scroll', onScroll, { passive: true })
   const resizeObserver = new ResizeObserver(() => {
     if (wrapper.clientWidth !== width) place.keepMiddle()
     width = wrapper.clientWidth
@@ -233,19 +236,20 @@ export const createPdfLayout = (settings: LayoutSettings) => {
     report,
     goToPdfPage,
     rotatePdfPages,
-    /** Runs something that scrolls to a place in the document. Sideways it only moves to what lies beside the view. */
-    async keepSideways<Result>(move: () => Promise<Result> | Result, findShown?: () => Element | null) {
+    /** Runs something that scrolls to a place in the document, without moving sideways. */
+    async keepSideways(move: () => Promise<void>) {
       const left = wrapper.scrollLeft
       place.release()
-      const result = await move()
-      place.holdSideways(left, findShown)
-      return result
+      await move()
+      place.holdSideways(left)
     },
-    /** The same for a move that nobody waits for and that may turn out to be none. */
-    watchSideways(move: () => void, findShown: () => Element | null) {
-      const left = wrapper.scrollLeft
+    /** The same for a move that may turn out to be none. Sideways it only goes to what lies beside the view. */
+    watchSideways(move: () => void, findShown?: () => Element | null) {
+      const { scrollLeft, scrollTop } = wrapper
       move()
-      if (wrapper.scrollLeft !== left) place.holdSideways(left, findShown)
+      if (wrapper.scrollLeft === scrollLeft && wrapper.scrollTop === scrollTop) return
+      place.release()
+      place.holdSideways(scrollLeft, findShown)
     },
     /** Before another part scrolls. */
     letGo() {
