@@ -64,13 +64,15 @@ const mix = (color: string, other: string, share: number) => {
   return `#${mixed.map(value => value.toString(16).padStart(2, '0')).join('')}`
 }
 
-/** Text without a colour of its own is white on dark paper. White is written so that a dark theme can tell it apart. */
-const paperCss = (paper: string | undefined): Record<string, string | undefined> => {
-  if (paper === '#ffffff') return { background: '#fff' }
+/** Text without a colour of its own is white on a dark fill. */
+export const fillCss = (paper: string | undefined): Record<string, string | undefined> => {
   const [red, green, blue] = channels(paper ?? '#ffffff')
   const isDark = red * 0.3 + green * 0.59 + blue * 0.11 < 70
   return { 'background-color': paper, color: isDark ? '#ffffff' : undefined }
 }
+
+/** White is written so that a dark theme can tell it apart. */
+const paperCss = (paper: string | undefined) => (paper === '#ffffff' ? { background: '#fff' } : fillCss(paper))
 
 export const shadingCss = (shading: Shading | undefined): Record<string, string | undefined> => {
   if (!shading || shading.nil) return {}

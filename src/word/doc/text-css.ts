@@ -2,7 +2,7 @@
 
 import { escapeHtml } from '../../codecs/text/escape'
 import { onDarkPage } from '../ink'
-import { boxCss, roomBeside, shadingCss } from './line-css'
+import { boxCss, fillCss, roomBeside, shadingCss } from './line-css'
 import { alignmentName, type CharacterState, type ParagraphState } from './properties'
 
 export type CssRules = Record<string, string | number | false | undefined>
@@ -80,7 +80,7 @@ export const characterCss = (state: CharacterState, fontFamilyCss: FontWriter): 
   const { bold, italic, color, size = defaultSize } = directedLooks(state)
   const { highlight, scale, spacing, positionHalfPoints } = state
   const script = scripts[state.script ?? 0]
-  const fill = highlight?.color ? { 'background-color': highlight.color } : shadingCss(state.shading)
+  const fill = highlight?.color ? fillCss(highlight.color) : shadingCss(state.shading)
   const ink = inkCss(color)
   return {
     'font-weight': bold && 700,

@@ -41,6 +41,19 @@ test('a table keeps its columns on the sheets that its rows begin', async () => 
   expect(tables.map(table => table.querySelectorAll('col').length)).toEqual([2, 2])
 })
 
+test('what follows a break within a cell stays in its column', async () => {
+  const inner = ['a', '\x0cb'].flatMap(content => rowOf([{ content, width: 1000 }], { depth: 2 }))
+  const rowWith = (content: string) =>
+    rowOf([content, 'c'].map((cell, index) => ({ content: cell, width: 2000 + index * 3000 })))
+  const [first, ...rest] = rowWith('-')
+  await show(docOf([first!, ...inner, ...rest, ...rowWith('-'), text('-')]))
+  expect(sheets()).toEqual(['-a', 'bc-c-'])
+  const lefts = [...target.querySelectorAll('.zelvo-table-depth-1 > * > tr > :last-child')].map(
+    cell => cell.getBoundingClientRect().left,
+  )
+  expect(new Set(lefts.map(Math.round)).size).toBe(1)
+})
+
 test('what comes in many portions stands as if it had come at once', async () => {
   const lines = Array.from({ length: 600 }, (_, index) => `line ${index}`)
   const rows = lines.flatMap(line => rowOf([{ content: line, width: 2000 }]))
@@ -102,6 +115,12 @@ test.each(['light', 'dark'])('text can be read on a fill within another one in t
   const onWhite = ['rgb(17, 17, 17)', 'rgb(255, 255, 255)']
   expect(looks.map(look => [look.color, look.backgroundColor])).toEqual([onBlack, onWhite, onBlack, onWhite])
   delete document.body.dataset.viewerTheme
+})
+
+test('text without a colour can be read on every highlighter', async () => {
+  await show(docOf([{ runs: [1, 7].map(pen => ['a', sprm(0x2a0c, pen)]) }]))
+  const colors = [...target.querySelectorAll('span')].map(span => getComputedStyle(span).color)
+  expect(colors).toEqual(['rgb(255, 255, 255)', 'rgb(17, 17, 17)'])
 })
 
 test('large pictures have addresses of their own until the document is closed', async () => {

@@ -210,6 +210,8 @@ test('a web page in the text of a document shows there in its own looks, and loa
   await show(docxOf(`${paragraph('before')}<w:altChunk r:id="page"/>${paragraph('after')}`, { files }))
   expect(target.querySelector('article')!.textContent).toBe('beforeheldafter')
   expect(getComputedStyle(target.querySelector('.a')!).color).toBe('rgb(1, 2, 3)')
+  // Its colours can't be read on a dark page.
+  expect(getComputedStyle(target.querySelector('[data-docx-web-page]')!).backgroundColor).toBe('rgb(255, 255, 255)')
   expect(target.innerHTML).not.toContain('a.example')
   // It is the document's own text, and no message of a server in its place.
   expect(target.querySelector('[data-word-text]')).toBeNull()

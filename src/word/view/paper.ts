@@ -78,17 +78,18 @@ const collectBlocks = (page: HTMLElement, texts: Element[], measure: Ruler, tall
   }
 
   const addRows = (table: HTMLTableElement, path: number[]) => {
-    let covered = 0
-    let isFirst = true
+    // Title and head stay with the first row, and the foot with the last one.
+    add(table, path)
+    const { bottom } = blocks[blocks.length - 1]
+    let covered = 1
     for (const [part, group] of [...table.tBodies].entries()) {
       for (const [index, row] of [...group.children].entries()) {
-        if (isFirst) add(row, path)
-        else if (covered <= 0) add(row, [...path, part, index], table)
+        if (covered <= 0) add(row, [...path, part, index], table)
         else Object.assign(blocks[blocks.length - 1], { bottom: measure(row).bottom })
-        isFirst = false
         covered = Math.max(covered, ...[...(row as HTMLTableRowElement).cells].map(({ rowSpan }) => rowSpan)) - 1
       }
     }
+    Object.assign(blocks[blocks.length - 1], { bottom })
   }
 
   const addLines = (element: Element, path: number[]) => {

@@ -11,6 +11,8 @@ import { readWebPage, type WebPage } from './web-page'
 /** All of it stands in one element, and the styles hold for that one only. */
 export interface ScopedMarkup {
   css: string
+  /** Whether it brings colours that could not be read on dark paper. */
+  needsWhitePaper: boolean
   portions: Iterable<MarkupPortion>
 }
 
@@ -66,6 +68,9 @@ const scopeStyles = (documents: Document[], scope: string, page: Document) => {
     .join('')
 }
 
+/** Any colour or fill but that of black spans, which the dark theme turns light. */
+const ownColor = /(?:color|background)\s*[:=](?!#000000)/i
+
 /** Lets pictures name the files that were saved with their page. */
 const placePictures = (documents: Document[], findFile: WebPage['findFile']) => {
   const files: [number, Blob][] = []
@@ -100,5 +105,9 @@ export const readHtml = async (
     for (const { html, ...rest } of holdIn(scope, pieces())) yield { ...rest, html: clean(html) }
     if (isCut) yield { html: '', isCut }
   }
-  return { css: scopeStyles(documents, `[${scope}]`, page), portions: cleanPortions() }
+  return {
+    css: scopeStyles(documents, `[${scope}]`, page),
+    needsWhitePaper: ownColor.test(markup),
+    portions: cleanPortions(),
+  }
 }

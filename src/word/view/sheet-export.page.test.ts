@@ -70,3 +70,13 @@ test('cells over more columns than there are neither widen a table on paper nor 
   for (const width of onPaper) expect(width).toBeCloseTo(onScreen!, -1)
   await view.unmount!()
 })
+
+test('the head and the foot of a table find room on paper', async () => {
+  const part = (name: string, rows: number) => `<${name}>${'<tr><td>a</td></tr>'.repeat(rows)}</${name}>`
+  const table = `<table>${part('thead', 9)}${part('tbody', 33)}${part('tfoot', 9)}</table>`
+  const { view, adapter } = await open(`<html>${'<p>a</p>'.repeat(24)}${table}<p>a</p></html>`, 'html')
+  const { sheets } = await print(adapter)
+  const heights = sheets.map(sheet => sheet.querySelector('.zelvo-root')!.scrollHeight)
+  for (const height of heights) expect(height).toBeLessThan(1127)
+  await view.unmount!()
+})

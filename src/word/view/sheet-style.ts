@@ -75,6 +75,8 @@ export const stageStyle = `
   padding: clamp(24px, 7%, 96px) clamp(20px, 6%, 88px);
   border: 1px solid #d9d9d9;
   background: #fff;
+  /* Web pages name colours of the system, such as "windowtext". */
+  color-scheme: light;
   box-shadow: 0 1px 2px rgba(0, 0, 0, 0.08), 0 8px 24px rgba(0, 0, 0, 0.08);
   overflow-wrap: anywhere;
 }
@@ -85,10 +87,19 @@ export const stageStyle = `
 .zelvo-page .zelvo-cell span { word-break: normal; overflow-wrap: break-word; }
 .zelvo-page .zelvo-page-break { display: none; }
 .zelvo-part { display: flow-root; }
-${inDarkTheme(
+${inDarkTheme(theme => `${theme} .zelvo-stage { background: ${surface('#111827')}; }`)}
+@media (max-width: 860px) {
+  .zelvo-stage { padding: 16px 12px 24px; }
+  .zelvo-page { max-width: none; }
+  .zelvo-page + .zelvo-page { margin-top: 16px; }
+  .zelvo-page .zelvo-root { min-height: 0; padding: 24px 20px; box-shadow: none; }
+}
+`
+
+/** Dark sheets, for texts whose colours can follow. */
+export const darkSheetStyle = inDarkTheme(
   theme => `
-${theme} .zelvo-stage { background: ${surface('#111827')}; }
-${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; }
+${theme} .zelvo-page .zelvo-root { border-color: rgba(255, 255, 255, 0.12); background: #161b22; color: #e6edf3; color-scheme: dark; }
 ${theme} .zelvo-page .zelvo-cell[style*="background:#fff"],
 ${theme} .zelvo-page .zelvo-paragraph[style*="background:#fff"],
 ${theme} .zelvo-page .zelvo-paragraph [style*="background:#fff"] { background-color: transparent !important; color: inherit; }
@@ -99,14 +110,7 @@ ${theme} .zelvo-image { background: #fff; }
 ${theme} .zelvo-link { color: #58a6ff; }
 ${theme} .zelvo-attachment { border-color: #30363d; background: #21262d; color: #58a6ff; }
 `,
-)}
-@media (max-width: 860px) {
-  .zelvo-stage { padding: 16px 12px 24px; }
-  .zelvo-page { max-width: none; }
-  .zelvo-page + .zelvo-page { margin-top: 16px; }
-  .zelvo-page .zelvo-root { min-height: 0; padding: 24px 20px; box-shadow: none; }
-}
-`
+)
 
 /** Sheets of real size, scaled to the view. */
 export const sheetZoomStyle = `

@@ -7,7 +7,7 @@ import { createBreakOffNotice } from './break-off'
 import { createCopyAdapter } from './copies'
 import { createFileLinks } from './file-links'
 import { attachPageScaler } from './page-scaler'
-import { sheetZoomStyle, stageStyle } from './sheet-style'
+import { darkSheetStyle, sheetZoomStyle, stageStyle } from './sheet-style'
 import { createSheets } from './sheets'
 
 /** Where copies find the pages. */
@@ -18,6 +18,8 @@ const a4 = { width: 794, height: 1123 }
 /** A document as markup, and the styles that belong to it. */
 export interface WordHtml {
   css: string
+  /** Whether its colours were chosen for white paper, which then stays white in a dark theme. */
+  needsWhitePaper?: boolean
   /** Hands over every portion in order, each once the one before was taken. Rejects when the document is damaged. */
   read(take: (portion: MarkupPortion) => Promise<void>, signal: AbortSignal): Promise<void>
 }
@@ -36,13 +38,13 @@ const attachScaler = (target: HTMLElement) =>
   })
 
 /** Cleans portions of a document's markup and puts them on sheets. */
-const createWriter = (target: HTMLElement, css: string) => {
+const createWriter = (target: HTMLElement, { css, needsWhitePaper }: WordHtml) => {
   const page = target.ownerDocument
   const view = page.defaultView
   if (!view) throw new Error('The DOC target must belong to a browser document')
   const style = page.createElement('style')
   style.dataset.zelvo = ''
-  style.textContent = `${stageStyle}\n${css}`
+  style.textContent = `${stageStyle}\n${needsWhitePaper ? '' : darkSheetStyle}\n${css}`
   const sheets = createSheets(page)
   target.replaceChildren(style, sheets.stage)
   const scaler = attachScaler(target)
@@ -76,11 +78,11 @@ const mostEmptyPortions = 20
  * follow. Rejects, with nothing left behind, when nothing can be read.
  */
 export const mountWordDocument = async (
-  { css, read }: WordHtml,
+  html: WordHtml,
   target: HTMLElement,
   context: RenderContext,
 ): Promise<RenderedView> => {
-  const writer = createWriter(target, css)
+  const writer = createWriter(target, html)
   const abort = new AbortController()
   const stop = () => abort.abort()
   context.signal?.addEventListener('abort', stop)
@@ -107,7 +109,7 @@ export const mountWordDocument = async (
         context.onProgressiveRender?.()
         setTimeout(resolve, patience)
       }
-      whole = read(take, abort.signal).then(writer.finish)
+      whole = html.read(take, abort.signal).then(writer.finish)
       whole.then(resolve, error => {
         if (!isReadable || isAbortError(error)) return reject(error)
         showBreakOff()

@@ -26,16 +26,28 @@ const moveOut = (mark: Element, root: Node) => {
   while (mark.parentElement && mark.parentNode !== root && !mark.nextSibling) mark.parentElement.after(mark)
 }
 
+/** What tables and rows around a break need on both sides of it, so that their columns stay where they are. */
+const copyColumns = (mark: Element) => {
+  const copies: [around: Element, columns: Node[]][] = []
+  for (let element = mark; element.parentElement; element = element.parentElement) {
+    const around = element.parentElement
+    if (!/^(?:table|tr)$/.test(around.localName)) continue
+    const parts = [...around.children]
+    const columns = parts.slice(0, parts.indexOf(element)).filter(part => /^(?:colgroup|td|th)$/.test(part.localName))
+    copies.push([around, columns.map(part => part.cloneNode(part.localName === 'colgroup'))])
+  }
+  return copies
+}
+
 /** Takes out what stands before a break. Whatever that cuts goes on behind it in elements of the same kind and look. */
 const takeBefore = (mark: Element, content: DocumentFragment) => {
   moveOut(mark, content)
-  const table = mark.closest('table')
-  const columns = table?.querySelector(':scope > colgroup')?.cloneNode(true)
+  const columns = copyColumns(mark)
   const range = content.ownerDocument.createRange()
   range.setStart(content, 0)
   range.setEndBefore(mark)
   const piece = range.extractContents()
-  if (columns) table!.prepend(columns)
+  for (const [around, lost] of columns) around.prepend(...lost)
   mark.remove()
   return piece
 }

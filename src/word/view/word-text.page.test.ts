@@ -98,6 +98,19 @@ test('a web page is read in the encoding that it names', async () => {
   expect(target.querySelector('p')!.textContent).toBe('café –')
 })
 
+test.each([
+  ['with colours of its own lies on white paper', 'windowtext;background:yellow', 'rgb(255, 255, 255)', 'rgb(0, 0, 0)'],
+  ['in black alone lies on dark paper', '#000000', 'rgb(22, 27, 34)', 'rgb(230, 237, 243)'],
+])('in the dark theme, a web page %s', async (_what, color, ...expected) => {
+  document.body.dataset.viewerTheme = 'dark'
+  target.style.colorScheme = 'dark'
+  await show(`<html><p><span style="color:${color}">a</span></html>`, 'html')
+  const { backgroundColor } = getComputedStyle(target.querySelector('.zelvo-root')!)
+  const shown = [backgroundColor, getComputedStyle(target.querySelector('span')!).color]
+  expect(shown).toEqual(expected)
+  delete document.body.dataset.viewerTheme
+})
+
 test('links lead to the named places of a web page', async () => {
   await show(`<html><a href="#end">go</a>${'<p>a</p>'.repeat(200)}<a name="end">end</a></html>`, 'html')
   target.querySelector<HTMLElement>('a[href]')!.click()

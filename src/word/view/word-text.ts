@@ -15,6 +15,7 @@ const plainTextStyle = 'white-space:pre-wrap;overflow-wrap:anywhere;font:inherit
 
 const readText = (text: string, scope: string): ScopedMarkup => ({
   css: '',
+  needsWhitePaper: false,
   portions: holdIn(scope, element('pre', ` style="${plainTextStyle}"`, piecesOfText(text))),
 })
 
@@ -27,13 +28,14 @@ export const renderWordText = async (
 ): Promise<RenderedView> => {
   const bytes = new Uint8Array(buffer)
   const scope = `data-word-text="word-text-${++viewCount}"`
-  const { css, portions } =
+  const { css, needsWhitePaper, portions } =
     kind === 'text'
       ? readText(decodeText(bytes).text, scope)
       : await readHtml(bytes, scope, target.ownerDocument, context.options.docx, context.signal)
   const view = await mountWordDocument(
     {
       css: `${wordBinaryBaseCss}\n${css}`,
+      needsWhitePaper,
       read: (take, signal) => readOnPage({ readHere: async () => portions, signal, take }),
     },
     target,
