@@ -348,6 +348,8 @@ export interface ZoomState {
   canReset: boolean
   minScale?: number
   maxScale?: number
+  /** The document is fitted to the width of its view, also when that changes. */
+  followsWidth?: boolean
 }
 
 /** Zooms a document in its own steps and limits. Build `subscribe` on `createNotifier`. */

@@ -23,6 +23,7 @@ export {
   cloneViewState,
   findViewStateProvider,
   registerViewStateProvider,
+  scaleToRestore,
   scrollSnapshot,
   unregisterViewStateProvider,
   viewStateChangeEvent,

@@ -136,6 +136,25 @@ test('a kept place is restored within the document, also when it is given before
   expect(Math.abs(wrapper.scrollTop - (wrapper.scrollHeight - wrapper.clientHeight) / 2)).toBeLessThanOrEqual(1)
 })
 
+test('a document that is drawn anew in a view of another width fits it, and is read on where it was', async () => {
+  const first = await mount(samplePdf(textPages(5)))
+  await first.ready()
+  first.wrapper.scrollTop = 1500
+  await vi.waitUntil(() => first.place.getState()!.page === 3, eventually)
+  const kept = first.place.getState()!
+  const { container, wrapper, place, ready } = await mount(samplePdf(textPages(5)))
+  container.style.width = '454px'
+  await place.applyState!(kept)
+  await ready()
+  const { scale, page } = place.getState()!
+  expect([scale, page]).toEqual([0.5, 3])
+  const down = (view: HTMLElement) => {
+    const element = view.querySelectorAll<HTMLElement>('.page')[2]
+    return (view.scrollTop - element.offsetTop - element.clientTop) / element.clientHeight
+  }
+  expect(Math.abs(down(wrapper) - down(first.wrapper))).toBeLessThan(0.01)
+})
+
 test('a search that is asked for while the document loads counts all of it, as it was asked', async () => {
   const { search } = await mount(samplePdf([{ lines: ['Fox fox'] }, { lines: ['foxes Fox'] }]))
   expect(await search.search('Fox', { caseSensitive: true, wholeWord: true })).toMatchObject({

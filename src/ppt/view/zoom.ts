@@ -55,6 +55,7 @@ export const createPageZoom = ({ size, pages, room, onChange }: PageZoomSettings
     canReset: Math.abs(scale - 1) > 0.001,
     minScale: minScale(),
     maxScale,
+    followsWidth: follows,
   })
   const setZoom = (next: number) => {
     follows = Math.abs(next - fittingScale()) < 0.001

@@ -213,6 +213,9 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     get zoomPercent() {
       return Math.round(scale() * 100)
     },
+    get followsWidth() {
+      return zoom === 1
+    },
     get zoomLimits() {
       return zoomLimits()
     },

@@ -16,6 +16,7 @@ export const createZoomProvider = (viewer: PptxViewer, subscribe: ZoomProvider['
       canReset: percent !== 100,
       minScale: least / 100,
       maxScale: most / 100,
+      followsWidth: viewer.followsWidth,
     }
   }
   const setPercent = (percent: number) => {

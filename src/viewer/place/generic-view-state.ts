@@ -17,6 +17,7 @@ import { distanceTo, readPlace, returnToPlace } from './reading-place'
 import { createScrollerLookup } from './scroll-container'
 import {
   registerViewStateProvider,
+  scaleToRestore,
   scrollSnapshot,
   unregisterViewStateProvider,
   viewStateChangeEvent,
@@ -124,6 +125,8 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
   }
 
   const onScroll = () => {
+    // Later in this frame pages may be laid out anew, and where the reader went couldn't be told any more.
+    if (isReturning) way?.checkNow()
     if (destroyed || isReturning || reportFrame !== undefined) return
     const isQuiet = Date.now() < quietUntil
     reportFrame = requestAnimationFrame(() => {
@@ -148,8 +151,9 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       { action = 'restore', source = 'api', notify = true }: ApplyViewStateOptions = {},
     ) {
       beQuiet()
-      const scale = Number(state.scale ?? state.zoom?.scale)
-      if (Number.isFinite(scale)) await zoomLookup.find()?.setZoom?.(scale)
+      const zoom = zoomLookup.find()
+      const scale = scaleToRestore(state, zoom?.getState())
+      if (scale !== undefined) await zoom?.setZoom?.(scale)
       stopReturning()
       isReturning = true
       // Pages may only find their height in the first frame.

@@ -156,14 +156,19 @@ export const returnToPlace = (place: ReadingPlace, { host, getScroller, beforeSc
     if (inPlace >= enoughInPlace || inVain >= enoughInVain) return end(false)
     timer = setTimeout(check, checkEvery)
   }
+  const checkNow = () => {
+    clearTimeout(timer)
+    check()
+  }
   check()
   return {
     stop: () => end(false),
-    /** For when the document has changed: the next look around may come a moment late. */
+    /** For when something scrolled: the next look around may come a moment late. */
+    checkNow,
+    /** For when the document has changed and has to settle anew. */
     checkAgain() {
-      clearTimeout(timer)
       inPlace = inVain = 0
-      check()
+      checkNow()
     },
   }
 }

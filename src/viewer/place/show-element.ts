@@ -7,7 +7,7 @@ const distanceInto = (start: number, size: number, frame: number) =>
 
 /**
  * Scrolls a document at once so that an element stands in the middle of its height. Sideways, and in scrollers within
- * the document, it moves only as far as the element needs to be seen.
+ * the document, it moves only as far as the element needs to be seen. Answers what scrolls the document.
  */
 export const showElement = (root: Element, element: Element) => {
   const scroller = findScrollContainer(root)
@@ -27,4 +27,5 @@ export const showElement = (root: Element, element: Element) => {
   // The viewer itself may stand outside what the embedding page shows.
   const { top, bottom } = element.getBoundingClientRect()
   if (bottom < 0 || top > innerHeight) element.scrollIntoView({ block: 'center' })
+  return scroller
 }

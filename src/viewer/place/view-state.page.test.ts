@@ -194,6 +194,21 @@ test('a reader who leaves the place right away isn’t brought back by pages tha
   expect(page.scrollTop).toBe(4600)
 })
 
+test('a reader who goes on right when the phone is turned stays there while the pages are scaled', async () => {
+  const { page, paragraphs, laidOut } = setUpPages()
+  page.scrollTop = 2000
+  await pause(60)
+  page.style.width = '800px'
+  await pause(60)
+  page.scrollTop = 8000
+  // Pages are scaled in a frame, which begins with the news of what scrolled.
+  await new Promise(requestAnimationFrame)
+  for (const { style } of paragraphs) style.height = '800px'
+  laidOut.emit()
+  await pause(60)
+  expect(page.scrollTop).toBe(16_250)
+})
+
 test('a document that ends on the way to its place doesn’t move the next one', async () => {
   const { host, scroller, provider, destroy } = setUp(true)
   scroller.scrollTop = 500
@@ -229,6 +244,23 @@ test.each([0, 30])(
     expect(changes.mock.calls.map(([action]) => action)).toEqual(['scroll'])
   },
 )
+
+test.each([
+  ['followed the width does so again', {}, 0.9],
+  ['was zoomed gets its scale back', { followsWidth: false }, 0.4],
+  ['is given another scale takes it', { scale: 2 }, 0.4],
+])('a document that %s, though its view has another width by now', async (_name, kept, expected) => {
+  const { host, provider } = setUp()
+  let scale = 0.9
+  const setZoom = (next: number) => {
+    scale = next
+  }
+  const steps = { zoomIn() {}, zoomOut() {}, resetZoom() {} }
+  const getState = () => ({ scale, followsWidth: true })
+  registerZoomProvider(host, { getState, subscribe: createNotifier().subscribe, setZoom, ...steps })
+  await provider.applyState({ scale: 0.4, zoom: { scale: 0.4, followsWidth: true, ...kept } })
+  expect(scale).toBe(expected)
+})
 
 test('a document without a fit of its own is fitted by its zoom', async () => {
   const { host, provider, changes } = setUp()

@@ -1,4 +1,4 @@
-import type { ScrollState, ViewState, ViewStateChange, ViewStateProvider } from '../contract'
+import type { ScrollState, ViewState, ViewStateChange, ViewStateProvider, ZoomState } from '../contract'
 import { createProviderRegistry, queryDeep } from '../providers'
 
 const attribute = 'data-viewer-view-state-provider'
@@ -61,6 +61,16 @@ export const scrollSnapshot = (element: Scroller): Required<Omit<ScrollState, 'p
     topRatio: ratio(top, height - clientHeight),
     leftRatio: ratio(left, width - clientWidth),
   }
+}
+
+/**
+ * The scale to restore; undefined where there is none, or where the document followed the width of its view and the shown
+ * one does so too: the view may have another width by now.
+ */
+export const scaleToRestore = ({ scale, zoom }: ViewState, shown: Partial<ZoomState> | undefined) => {
+  const kept = Number(scale ?? zoom?.scale ?? Number.NaN)
+  const follows = zoom?.followsWidth && shown?.followsWidth && kept === zoom.scale
+  return follows || !Number.isFinite(kept) ? undefined : kept
 }
 
 const isPositive = (number: number) => Number.isFinite(number) && number > 0

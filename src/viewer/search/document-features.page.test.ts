@@ -79,6 +79,24 @@ test('marks follow a document whose pages come and go, and never take the reader
   expect(root.lastElementChild!.textContent).toBe('rewritten ord')
 })
 
+test('a match that is only drawn when it is near is shown then, unless the reader went on', async () => {
+  const { root, features, marked } = open('<div style="height:900px"><p>word</p></div>'.repeat(3), { debounce: 10 })
+  await features.searchDocument('word')
+  const draw = async (index: number) => {
+    const before = root.querySelectorAll('mark')[index]
+    root.children[index].innerHTML = '<p style="padding-top:600px">the word</p>'
+    await vi.waitFor(() => expect([marked().length, root.contains(before)]).toEqual([3, false]))
+    const { top } = root.querySelectorAll('mark')[index].getBoundingClientRect()
+    return Math.round(top - root.getBoundingClientRect().top)
+  }
+  await features.nextSearchResult()
+  expect(await draw(1)).toBeCloseTo(140, -1)
+  await features.nextSearchResult()
+  root.scrollTop = 200
+  await draw(2)
+  expect(root.scrollTop).toBe(200)
+})
+
 test('what the rest of a document brings is counted once it is there', async () => {
   const { root, features, onSearchChange } = open('<div aria-busy="true"></div>', { debounce: 10 })
   await features.searchDocument('word')

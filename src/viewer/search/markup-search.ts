@@ -17,7 +17,8 @@ const isArriving = (root: Element) => root.querySelector('[aria-busy="true"]') !
 
 /**
  * Searches the text of a drawn document and marks what it finds, until `end` gives the markup back as it was. While the
- * document grows or changes, the marks follow; only `activate` scrolls. Calls back once the rest of a document has come.
+ * document grows or changes, the marks follow, and the view only where its match was drawn anew and the reader is still
+ * there. Calls back once the rest of a document has come.
  */
 export const startMarkupSearch = (root: Element, query: string, options: SearchOptions, onWhole?: () => void) => {
   const { className = 'korvel-search-match', activeClassName = 'korvel-search-match--active' } = options
@@ -35,6 +36,13 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
     for (const mark of matches[active]?.marks ?? []) mark.classList.remove(...activeClasses)
     active = index
     for (const mark of matches[active]?.marks ?? []) mark.classList.add(...activeClasses)
+  }
+  /** The mark that was shown last, and where that brought the document. */
+  let shown: { mark: HTMLElement; scroller?: Element; top?: number } | undefined
+  const show = () => {
+    const [mark] = matches[active].marks
+    const scroller = showElement(root, mark)
+    shown = { mark, scroller, top: scroller?.scrollTop }
   }
   const observer = new MutationObserver(() => {
     clearTimeout(timer)
@@ -58,6 +66,8 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
     mark()
     const same = current ? matches.indexOf(current) : -1
     setActive(same >= 0 ? same : Math.min(index, matches.length - 1))
+    // A slide may only be drawn when it is near, and then has its words elsewhere than they were before.
+    if (matches[active] && shown && !shown.mark.isConnected && shown.scroller?.scrollTop === shown.top) show()
     isNews = true
     if (isWhole || isArriving(root)) return
     isWhole = true
@@ -82,7 +92,7 @@ export const startMarkupSearch = (root: Element, query: string, options: SearchO
     activate(index: number) {
       if (!matches.length) return
       setActive(((index % matches.length) + matches.length) % matches.length)
-      showElement(root, matches[active].marks[0])
+      show()
     },
     end() {
       clearTimeout(timer)

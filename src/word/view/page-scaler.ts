@@ -89,6 +89,7 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     canReset: factor !== 1,
     minScale: smallest,
     maxScale: largest,
+    followsWidth: factor === 1,
   })
 
   const setFactor = (next: number) => {

@@ -4,6 +4,7 @@ import {
   type ApplyViewStateOptions,
   createEmitter,
   type ScrollState,
+  scaleToRestore,
   scrollSnapshot,
   type ViewState,
   type ViewStateChange,
@@ -177,12 +178,13 @@ export const createPdfLayout = (settings: LayoutSettings) => {
 
   // --- Kept place ---
 
-  const applyScroll = (scroll: PdfScrollState | undefined) => {
+  /** The scale is the one at which the position was taken. */
+  const applyScroll = (scroll: PdfScrollState | undefined, scale: number) => {
     if (!scroll) return
     const { scrollHeight, scrollWidth, clientHeight, clientWidth } = wrapper
+    const keptTop = scroll.top ?? finite(scroll.topRatio, Number.NaN) * (scrollHeight - clientHeight)
     const pageTop = scroll.pageTop === undefined ? undefined : scrollTopOf(wrapper, getPageElement(state.page))
-    const moved = pageTop === undefined ? 0 : pageTop - scroll.pageTop!
-    const top = (scroll.top ?? finite(scroll.topRatio, Number.NaN) * (scrollHeight - clientHeight)) + moved
+    const top = pageTop === undefined ? keptTop : pageTop + ((keptTop - scroll.pageTop!) * state.scale) / scale
     const left = scroll.left ?? finite(scroll.leftRatio, Number.NaN) * (scrollWidth - clientWidth)
     place.release()
     if (Number.isFinite(top)) wrapper.scrollTop = top
@@ -208,11 +210,11 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       if (mode === 'pages' || mode === 'outline') state.navigationMode = mode
       const rotation = normalizePdfRotation(finite(wanted.rotation, state.rotation))
       if (rotation !== state.rotation) void rotatePdfPages(rotation, silent)
-      const scale = wanted.scale ?? wanted.zoom?.scale
-      if (Number.isFinite(Number(scale ?? Number.NaN))) scaling.restoreScale(Number(scale), silent)
+      const scale = scaleToRestore(wanted, scaling.getZoomState())
+      if (scale !== undefined) scaling.restoreScale(scale, silent)
       const page = Math.min(Math.max(Math.round(finite(wanted.page, state.page)), 1), state.pageCount)
       if (page !== state.page) goToPdfPage(page, silent)
-      applyScroll(wanted.scroll)
+      applyScroll(wanted.scroll, Number(wanted.scale) || state.scale)
       onChange()
       await waitForFrame(view)
       if (current !== applies) return getState()
@@ -264,7 +266,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       const viewer = getViewer()
       if (viewer && state.rotation) viewer.pagesRotation = state.rotation
       const first = pendingState ?? initialState
-      const isScaled = Number(first?.scale ?? first?.zoom?.scale) > 0
+      const isScaled = first && Number(scaleToRestore(first, scaling.getZoomState())) > 0
       const wasFitted = !isScaled && (await scaling.fitAtFirst())
       if (first) await applyPdfState(first, { action: 'restore', source: 'initial' })
       else if (!wasFitted) report({ action: 'init', source: 'viewer' })

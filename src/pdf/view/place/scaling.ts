@@ -60,6 +60,7 @@ export const createPdfScaling = (settings: ScalingSettings) => {
       canReset: isReady && !isSameScale(scale, 1),
       minScale,
       maxScale,
+      followsWidth,
     }
   }
 
