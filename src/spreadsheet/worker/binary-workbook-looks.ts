@@ -33,6 +33,7 @@ const recordTypes = {
   BeginWsView: 137,
   BundleSh: 156,
   WsFmtInfo: 485,
+  HLink: 494,
 }
 
 /** The records of a part in their order. */
@@ -53,6 +54,23 @@ function* recordsOf(part: BinaryReader) {
     const size = readNumber(4)
     yield { type, start: at }
     at += size
+  }
+}
+
+/**
+ * Puts right the columns and links of a sheet part that span more than a grid has: the library makes a record for each
+ * column and cell.
+ */
+export const limitSpans = (part: Uint8Array) => {
+  const view = new DataView(part.buffer, part.byteOffset, part.length)
+  for (const { type, start } of recordsOf(new BinaryReader(part))) {
+    if (start + 16 > part.length) return
+    const field = (index: number) => view.getUint32(start + index * 4, true)
+    if (type === recordTypes.ColInfo && field(1) >= maxColumns) view.setUint32(start + 4, maxColumns - 1, true)
+    if (type === recordTypes.HLink && (field(1) - field(0) + 1) * (field(3) - field(2) + 1) > maxRows) {
+      view.setUint32(start + 4, field(0), true)
+      view.setUint32(start + 12, field(2), true)
+    }
   }
 }
 

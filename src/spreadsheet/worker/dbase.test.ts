@@ -25,3 +25,11 @@ test.each([
   const { data } = (reply!.payload as PageReplyPayload).sheetData
   expect(data).toEqual([['NAME', 'OK'], ...shown.map(text => [text, 'TRUE'])])
 })
+
+test('a table whose head claims millions of records shows those that it has', async () => {
+  const context = createSpreadsheetParserContext()
+  const table = createTable(['a', 'b'])
+  new DataView(table).setUint32(4, 0xffffffff, true)
+  const [reply] = await parseSpreadsheetWorkbook(context, table, { fileType: 'dbf' })
+  expect(reply!.payload).toMatchObject({ sheets: [{ rowCount: 3 }] })
+})

@@ -2,6 +2,8 @@
 // outside of any grid. The library makes them all, so such words are put right before it reads them.
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import { openZip } from '../../codecs/packages/zip'
+import { limitSpans } from './binary-workbook-looks'
+import { limitRecords } from './dbase'
 import { isZipPackage } from './input'
 import { maxColumns, maxRows } from './sheet'
 
@@ -40,7 +42,9 @@ const limitRepeats = (content: string) => {
 }
 
 /** All that the library reads, and the values show without the rest. */
-const readParts = /^mimetype$|\.(?:xml|rels|bin)$/
+const readParts = /^mimetype$|\.(?:xml|rels|bin|iwa|iwpv2|zip)$/
+
+const sheetRecords = /(?:^|\/)worksheets\/[^/]+\.bin$/
 
 /** Without these the library reads no OpenDocument workbook, though all cells may be there. */
 const neededParts = {
@@ -64,6 +68,7 @@ const limitPackage = (data: ArrayBuffer) => {
   }
   const names = [...archive.names()].filter(name => readParts.test(name))
   const parts = Object.fromEntries(names.map(name => [name, unpack(name)]))
+  for (const name of names) if (sheetRecords.test(name)) limitSpans(parts[name])
   const content = parts['content.xml'] && strFromU8(parts['content.xml'])
   if (content) {
     for (const [name, markup] of Object.entries(neededParts)) if (!parts[name]?.length) parts[name] = strToU8(markup)
@@ -95,5 +100,5 @@ export const prepareForLibrary = (data: ArrayBuffer | string) => {
   if (typeof data === 'string') return limitMarkup(data)
   const bytes = new Uint8Array(data)
   if (isZipPackage(bytes)) return limitPackage(data)
-  return bytes[0] === 0x49 && bytes[1] === 0x44 && bytes[2] === 0x3b ? limitLines(data) : data
+  return bytes[0] === 0x49 && bytes[1] === 0x44 && bytes[2] === 0x3b ? limitLines(data) : limitRecords(data)
 }

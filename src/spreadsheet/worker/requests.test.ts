@@ -1,4 +1,5 @@
 import { write } from '@e965/xlsx'
+import objectArchives from '@e965/xlsx/dist/xlsx.zahl.mjs'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { compoundFile } from '../../codecs/packages/test-compound-file'
@@ -310,6 +311,12 @@ test.each([
   expect(first!.length).toBeLessThanOrEqual(16_384)
 })
 
+test('a workbook that keeps its tables in archives of objects opens', async () => {
+  const book = { SheetNames: ['A'], Sheets: { A: { '!ref': 'A1', A1: { t: 's', v: 'a' } } } }
+  const file = write(book, { type: 'array', bookType: 'numbers', numbers: objectArchives })
+  expect((await (await open(file, 'numbers')).readPage()).data).toEqual([['a']])
+})
+
 test('a damaged workbook of binary records shows what is left of it, or fails', async () => {
   const book = { SheetNames: ['A'], Sheets: { A: { '!ref': 'A1', A1: { t: 's', v: 'a' } } } }
   const parts = unzipSync(new Uint8Array(write(book, { type: 'array', bookType: 'xlsb', bookSST: true })))
@@ -317,8 +324,14 @@ test('a damaged workbook of binary records shows what is left of it, or fails', 
     [0, 12, 240, 255, 255, 255, 0, 0, 0, 0, 0, 0, 0, 16], // A hidden row that no grid has.
     [19, 5, 0, 255, 255, 255, 255], // A text of four billion letters.
   ]
+  const wide = [60, 18, 0, 0, 0, 0, 255, 255, 255, 255, ...Array(10).fill(0)] // Four billion columns.
+  // A link from all cells that a record can name.
+  const linked = [238, 3, 32, ...[0, 255, 0, 255].flatMap(byte => [byte, byte, byte, 0]), ...Array(16).fill(0)]
   const sheet = parts['xl/worksheets/sheet1.bin']
-  const file = zipSync({ ...parts, 'xl/worksheets/sheet1.bin': Uint8Array.from([...far, ...sheet]) }).buffer
+  const file = zipSync({
+    ...parts,
+    'xl/worksheets/sheet1.bin': Uint8Array.from([...far, ...wide, ...linked, ...sheet]),
+  }).buffer
   openZip(file as ArrayBuffer)
     .packed('xl/styles.bin')!
     .bytes.fill(0)
