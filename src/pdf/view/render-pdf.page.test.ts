@@ -201,8 +201,11 @@ test('who scrolls sideways while a long document is searched stays there', async
   expect(wrapper.scrollLeft).toBe(500)
 })
 
-test('a document that can’t be read says so, and answers who searched it', async () => {
-  const { view, search, status } = await mount(new TextEncoder().encode('no PDF at all'))
+test.each([
+  ['that is none', new TextEncoder().encode('no PDF at all')],
+  ['without pages', samplePdf([])],
+])('a document %s says so, and answers who searched it', async (_what, file) => {
+  const { view, search, status } = await mount(file)
   expect(await search.search('fox', {})).toMatchObject({ total: 0 })
   expect(status().className).toContain('pdf-state--error')
   expect(status().textContent).toBe('This PDF is damaged and can’t be shown.')

@@ -339,3 +339,14 @@ test('text that its author’s program has shrunk is shrunk until it fits here',
   const [box200, last] = [slide.querySelector('.content')!, slide.querySelectorAll('.content .slide-prgrph')[8]]
   expect(boxOf(last)[1] + boxOf(last)[3]).toBeLessThanOrEqual(boxOf(box200)[3] + 10)
 })
+
+test('text that can’t fit at any size gets the smallest one at once, however long the page takes to lay it out', async () => {
+  const measured = vi.spyOn(HTMLElement.prototype, 'offsetTop', 'get')
+  const body = '<a:bodyPr><a:normAutofit/></a:bodyPr>'
+  const [slide] = await draw({
+    slides: [shape({ box: [0, 0, 180, 200], body, paragraphs: paragraph('A line of text').repeat(99) })],
+  })
+  expect(Number.parseFloat(getComputedStyle(textIn(slide, 'A line of text')).fontSize)).toBeCloseTo(24 * 0.7)
+  expect(measured).toHaveBeenCalledTimes(2) // The first and the last line, before it shrinks.
+  measured.mockRestore()
+})

@@ -2,6 +2,8 @@
 
 const smallest = 0.7
 const mostSteps = 8
+/** Text that takes this many times its box is too long at the smallest size as well. */
+const hopeless = 4
 const tolerance = 1
 
 /** What is scaled of an element: the lengths that its text gives it. */
@@ -72,12 +74,14 @@ export const shrinkTextToFit = (boxes: Iterable<HTMLElement>) => {
   for (const crowd of crowded) crowd.lengths = collectLengths(crowd.box)
   for (let step = 0; step < mostSteps && crowded.length; step++) {
     for (const crowd of crowded) {
-      crowd.scale = Math.max(smallest, crowd.scale * Math.max(0.95, Math.min(0.98, 1 / crowd.overflow)))
+      const factor = crowd.overflow > hopeless ? 0 : Math.max(0.95, Math.min(0.98, 1 / crowd.overflow))
+      crowd.scale = Math.max(smallest, crowd.scale * factor)
       for (const { style, property, base } of crowd.lengths) style.setProperty(property, `${base * crowd.scale}px`)
       crowd.box.dataset.pptxTextFitScale = String(crowd.scale)
     }
+    crowded = crowded.filter(({ scale }) => scale > smallest)
     for (const crowd of crowded) crowd.overflow = measureOverflow(crowd.box, crowd.countsWidth)
-    crowded = crowded.filter(({ overflow, scale }) => overflow > 1 && scale > smallest)
+    crowded = crowded.filter(({ overflow }) => overflow > 1)
   }
 }
 

@@ -5,8 +5,8 @@ import { readDocPortions } from './doc-portions'
 import { docOf, rowOf, text } from './test-doc'
 
 const options: ReviewOptions = { reviewMode: 'all', externalLinkPolicy: 'block', externalResourcePolicy: 'block' }
-const portionsOf = (paragraphs: Parameters<typeof docOf>[0]) => [
-  ...readDocPortions(docOf(paragraphs).slice().buffer as ArrayBuffer, options),
+const portionsOf = (...document: Parameters<typeof docOf>) => [
+  ...readDocPortions(docOf(...document).slice().buffer as ArrayBuffer, options),
 ]
 const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index}`)
 
@@ -32,4 +32,14 @@ test('a table too long for one goes on after a row in another, with the same col
   const pieces = [{ tag: 'table', attributes: '', head: '<colgroup></colgroup>' }, ...rows.flat(), null]
   const starts = [...joinPieces(pieces, { first: 10_000, next: 20_000 })].filter(html => /^<table>/.test(html))
   expect(starts.map(html => html.slice(0, 36))).toEqual(Array(2).fill('<table><colgroup></colgroup><tr><td>'))
+})
+
+test('a document whose text goes on outside the file breaks off there', () => {
+  const pieces: [number, number][] = [
+    [0, 4],
+    [9000, 9004],
+  ]
+  const [first, last] = portionsOf([text('one'), text('two')], { pieces })
+  expect(first.html).toContain('one')
+  expect(last).toEqual({ html: '', isCut: true })
 })

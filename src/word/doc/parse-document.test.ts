@@ -74,6 +74,11 @@ test('text boxes follow the main text; notes, headers and comments don’t show'
   expect(document.warnings).toMatchObject([{ code: 'ZELVO_TEXTBOX_STORY_LINEARIZED', storyCount: 1 }])
 })
 
+test('a document whose main text has no length shows all that it holds', () => {
+  const document = parseWordBinaryDocument(docOf([text('main')], { otherStories: [5] }))
+  expect(looksOf(document)).toEqual(['main'])
+})
+
 test('empty lines stay, places of drawings don’t, and a page break beside one does', () => {
   const lines = [text('a'), text(''), text('\x08'), text('\x08\x0c'), text('\x08b')]
   expect(looksOf(parseWordBinaryDocument(docOf(lines)))).toEqual(['a', '', '', 'b'])
@@ -97,6 +102,7 @@ test.each<[string, Uint8Array, string, string | undefined]>([
     'FIB does not',
     undefined,
   ],
+  ['a text that lies nowhere', docOf([text('a')], { pieces: [[9000, 9002]] }), 'The text lies outside', undefined],
 ])('%s is refused with its reason', (_what, file, message, reason) => {
   let error: unknown
   try {

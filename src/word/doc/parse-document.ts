@@ -89,7 +89,7 @@ export const openWordDocument = (input: BinaryInput, options: WordBinaryParseOpt
     styles: styleSheet.styles,
     assets,
     paragraphCount: records.length,
-    isCut: records.length >= mostParagraphs,
+    isCut: records.length >= mostParagraphs || text.length < fib.storyLengths[0],
     *readBlocks(): Generator<Block> {
       yield* assembleBlocks(records, createParagraphReader(text, characterRuns, formats, resolvePicture))
       const items = takeOthers()

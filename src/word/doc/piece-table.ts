@@ -97,7 +97,7 @@ const decodeCompressed = (bytes: Uint8Array) =>
     .ascii(0, bytes.length)
     .replace(/[\x82-\x8c\x91-\x9c\x9f]/g, control => decodeWindows1252(Uint8Array.of(control.charCodeAt(0))))
 
-/** Reads all pieces. Throws when the list of pieces is damaged; what the stream lacks of them is left out. */
+/** Reads all pieces. Throws when their list is damaged or none lies in the stream; what it lacks of some is left out. */
 export const readDocumentText = (stream: Uint8Array, clx: Uint8Array): DocumentText => {
   const pieces: Piece[] = []
   const texts: string[] = []
@@ -114,5 +114,7 @@ export const readDocumentText = (stream: Uint8Array, clx: Uint8Array): DocumentT
     pieces.push({ ...piece, cpStart: cp, cpEnd: cp + text.length, byteEnd: byteStart + bytes.length })
     cp += text.length
   }
+  // Even an empty document has the mark that ends its paragraph.
+  if (!cp) throw new Error('The text lies outside the document')
   return { text: texts.join(''), pieces }
 }

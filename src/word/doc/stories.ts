@@ -8,9 +8,8 @@ export interface Story {
   cpEnd: number
 }
 
-/** All stories, one after the other. Without any lengths the whole text is the main one. */
+/** All stories, one after the other. */
 const splitStories = ({ storyLengths }: FileInformationBlock, textLength: number): Story[] => {
-  if (!storyLengths.some(Boolean)) return [{ kind: 'main', cpStart: 0, cpEnd: textLength }]
   let end = 0
   return storyKinds.map((kind, index) => {
     const cpStart = end
@@ -24,9 +23,9 @@ export const isTextBox = (kind: StoryKind) => kind === 'textbox' || kind === 'he
 /** Whether a text holds nothing but spaces, ends of paragraphs and cells, and places where drawings hang. */
 export const isBlank = (text: string) => !/[^\s\x07\x08]|\f/.test(text)
 
-/** The main story, and those text boxes that hold text. */
+/** The main story, and those text boxes that hold text. Where the lengths leave nothing, the whole text is the main one. */
 export const shownStories = (fib: FileInformationBlock, text: string) => {
   const [main, ...others] = splitStories(fib, text.length)
   const boxes = others.filter(({ kind, cpStart, cpEnd }) => isTextBox(kind) && !isBlank(text.slice(cpStart, cpEnd)))
-  return { main, boxes }
+  return { main: main.cpEnd || boxes.length ? main : { ...main, cpEnd: text.length }, boxes }
 }

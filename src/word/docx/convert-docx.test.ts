@@ -76,6 +76,13 @@ test('lists count, restart below each other and show their levels', () => {
   ])
 })
 
+test('a label without end leaves room for the text', () => {
+  const level = `<w:lvl w:ilvl="0"><w:suff w:val="space"/><w:lvlText w:val="${'x'.repeat(100_000)}"/></w:lvl>`
+  const numbering = `<w:abstractNum w:abstractNumId="0">${level}</w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`
+  const [line] = paragraphsOf(docxOf(item('a', 0), { parts: { numbering } }))
+  expect(line).toMatch(/^x{31,1000} a$/)
+})
+
 test.each([
   [
     'a space that keeps words together',

@@ -39,6 +39,9 @@ const readNumberFormat = (row: XmlElement) => {
   return name === 'custom' ? (written.split(',')[0] ?? '') : name
 }
 
+/** Letters. Every paragraph of a list has its label, and a web view lays out each as a whole. */
+const longestLabel = 255
+
 const readLevel = (row: XmlElement, theme: Theme, pictures: Map<string, ListLevel['picture']>): ListLevel => {
   const index = integer(row.attributes['w:ilvl']) ?? 0
   const restart = integer(childValue(row, 'w:lvlRestart'))
@@ -48,7 +51,7 @@ const readLevel = (row: XmlElement, theme: Theme, pictures: Map<string, ListLeve
     index,
     start: integer(childValue(row, 'w:start')) ?? 1,
     format: readNumberFormat(row),
-    text: childValue(row, 'w:lvlText') ?? '',
+    text: (childValue(row, 'w:lvlText') ?? '').slice(0, longestLabel),
     suffix: childValue(row, 'w:suff') ?? 'tab',
     align: childValue(row, 'w:lvlJc') ?? 'left',
     isLegal: switchOf(row, 'w:isLgl') ?? false,

@@ -2,7 +2,7 @@ import type { IdentityFontRepair } from '../../../viewer'
 import { collectIdentityFontFamilies, isSuspiciousText } from '../fonts/identity-fonts'
 import { readPdfText } from '../fonts/page-fonts'
 import { allowBrokenForm } from './form-fields'
-import type { PDFDocumentProxy } from './kit'
+import { InvalidPDFException, type PDFDocumentProxy } from './kit'
 import { limitPages, type PageWatch } from './limited-pages'
 import { destroyPdfResource, type OpenRequest, openPdfResource, type PdfResource } from './pdf-resource'
 
@@ -23,6 +23,7 @@ const open = async (request: LoadRequest): Promise<LoadedPdf | undefined> => {
   if (!resource) return undefined
   try {
     const document = await resource.task.promise
+    if (document.numPages < 1) throw new InvalidPDFException('The document has no pages.')
     const missingPages = limitPages(document, request.watch)
     allowBrokenForm(document)
     // The kit waits for ever for a first page that can't be read; here it is an error.
