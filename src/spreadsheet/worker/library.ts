@@ -1,8 +1,8 @@
 // The only door to the library that opens what is neither an OOXML package nor a workbook of 1997 to 2003.
 import { read, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { findUnnamedCodePage } from './dbase'
+import { prepareForLibrary } from './library-input'
 import { shortDate } from './number-formats'
-import { prepareForLibrary } from './repeats'
 
 export { utils, type WorkBook, type WorkSheet }
 

@@ -1,8 +1,8 @@
-// A few letters of a workbook can stand for billions of cells: cells and rows are repeated, and places named that lie far
-// outside of any grid. The library makes them all, so such words are put right before it reads them.
+// Makes workbooks safe for the library. A few letters can stand for billions of cells: cells and rows are repeated, and places
+// named that lie far outside of any grid. The library makes them all, so such words are put right before it reads them.
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import { openZip } from '../../codecs/packages/zip'
-import { limitSpans } from './binary-workbook-looks'
+import { limitSpans } from './binary-records'
 import { limitRecords } from './dbase'
 import { isZipPackage } from './input'
 import { maxColumns, maxRows } from './sheet'
