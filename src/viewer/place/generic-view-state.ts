@@ -131,6 +131,8 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     const isQuiet = Date.now() < quietUntil
     reportFrame = requestAnimationFrame(() => {
       reportFrame = undefined
+      // While a phone turns, the document may have its new width already and not yet its new place.
+      if (host.clientWidth !== width) return
       const { scrollTop, scrollLeft } = getScroller()
       if (isReturning || (scrollTop === kept?.scrollTop && scrollLeft === kept.scrollLeft)) return
       kept = undefined

@@ -238,6 +238,8 @@ test.each([0, 30])(
     scroller.style.cssText += 'width:400px;height:1600px'
     if (delay) await pause(delay)
     scroller.style.cssText += '--page:800px'
+    // That the web view itself scrolled may be told before the new width.
+    if (!delay) scroller.dispatchEvent(new Event('scroll'))
     await vi.waitFor(() => expect(page()).toBeCloseTo(before, 2))
     await vi.waitFor(() => expect(across()).toBe(0.625))
     await pause(60)
