@@ -19,7 +19,7 @@ export const startPdfWorker = (url: string): StartedWorker => {
   const ready = new Promise<void>((resolve, reject) => {
     const fail = ({ message }: ErrorEvent) => {
       worker.terminate()
-      reject(new Error(message || `The PDF worker ${url} can't be loaded.`))
+      reject(new Error(message || `${url} can't be loaded. Is dist/office/vendor served there?`))
     }
     worker.addEventListener('error', fail)
     // The script says so when it runs. What goes wrong later concerns one document and not the worker.

@@ -1,3 +1,9 @@
+/** Whether a node is such an element. The page may have mounted the viewer in another window, whose classes differ. */
+export const isElement = <Name extends keyof HTMLElementTagNameMap>(
+  node: unknown,
+  name: Name,
+): node is HTMLElementTagNameMap[Name] => (node as Partial<Element> | null)?.localName === name
+
 /** Names an element for styles from outside the shadow root. */
 export const addPart = (element: Element, ...names: string[]) => {
   if (element.part) return element.part.add(...names)

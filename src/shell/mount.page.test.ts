@@ -157,13 +157,27 @@ test('an update with another document shows that one, in whichever form the last
   expect(shown()).toBe('/four.plain')
 })
 
-test('the place to begin at belongs to one document', async () => {
-  const { viewer, root } = mount({ file: file('one'), options: { initialViewState: { scroll: { top: 1200 } } } })
-  await ready(viewer)
+test('the place to begin at belongs to one document, the first', async () => {
+  const { viewer, root } = mount({ options: { initialViewState: { scroll: { top: 1200 } } } })
+  await viewer.load({ file: file('one') })
   const content = root.querySelector('.paxel-web-content')!
   expect(content.scrollTop).toBe(1200)
   await viewer.update({ file: file('two') })
   expect(content.scrollTop).toBe(0)
+})
+
+test.each([
+  ['has no height', {}, 1],
+  ['isn’t shown yet', { display: 'none' }, 0],
+  ['has a height', { height: '300px' }, 0],
+])('a page learns when the element needs a height: one that %s', async (_, style, times) => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const container = document.createElement('div')
+  const { viewer } = mount({}, {}, container)
+  container.style.height = ''
+  Object.assign(container.style, style)
+  await viewer.load({ file: file('one') })
+  expect(warn).toHaveBeenCalledTimes(times)
 })
 
 test('a listener that throws keeps neither the document nor other listeners waiting', async () => {

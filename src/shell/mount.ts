@@ -52,9 +52,6 @@ const tellPage = (call: () => void) => {
   }
 }
 
-/** The options for another document: those of the one before, but for the place in it. */
-const forNextDocument = (options: ViewerOptions | undefined) => options && { ...options, initialViewState: null }
-
 /** Builds the viewer's shell in an element and opens the document that the props carry. */
 export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = {}, config: MountConfig = {}) => {
   if (typeof window === 'undefined' || typeof document === 'undefined') {
@@ -64,6 +61,9 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   let destroyed = false
   const subscribers = new Set<StateListener>()
   const getOptions = () => props.options ?? undefined
+  /** The options for another document: those of the one before, if there was one, but for the place in it. */
+  const forNextDocument = (options: ViewerOptions | undefined) =>
+    options && pipeline.source ? { ...options, initialViewState: null } : options
 
   const { page, shell, toolbar: toolbarElement, content, updateStatus, ...frame } = createFrame(container, getOptions())
 
@@ -159,6 +159,9 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
       toolbar.clearQuery()
       // The area keeps its position while its content is exchanged; another document begins at its top.
       content.scrollTop = content.scrollLeft = 0
+      if (!content.clientHeight && content.getClientRects().length) {
+        console.warn('[paxel] The viewer’s element has no height. Give it one, or documents may not show.', container)
+      }
     }
     if (event.type === 'search-change') toolbar.showQuery(event.payload.query)
     tellPage(() => props.onEvent?.(event))

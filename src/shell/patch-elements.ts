@@ -1,7 +1,9 @@
+import { isElement } from './elements'
+
 const patchElement = (live: Element, next: Element) => {
   for (const { name, value } of next.attributes) if (live.getAttribute(name) !== value) live.setAttribute(name, value)
   if (!next.hasAttribute('disabled')) live.removeAttribute('disabled')
-  if (live instanceof HTMLInputElement) {
+  if (isElement(live, 'input')) {
     const { value } = next as HTMLInputElement
     if (live.value !== value) live.value = value
     return

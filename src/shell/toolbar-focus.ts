@@ -1,3 +1,5 @@
+import { isElement } from './elements'
+
 const keyAttribute = 'data-viewer-toolbar-key'
 
 /** Names a control, so that it is known again when the toolbar was drawn anew. */
@@ -13,7 +15,7 @@ const makeFocused = (element: HTMLElement) => {
 
 /** Notes caret and selection of a text field; the answer puts them into another one. */
 const keepSelection = (element: Element) => {
-  if (!(element instanceof HTMLInputElement)) return undefined
+  if (!isElement(element, 'input')) return undefined
   const { selectionStart, selectionEnd, selectionDirection } = element
   if (selectionStart === null) return undefined
   return (field: HTMLElement) =>

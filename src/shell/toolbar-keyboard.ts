@@ -1,3 +1,4 @@
+import { isElement } from './elements'
 import { toolbarKeyOf } from './toolbar-focus'
 
 const isSpaceKey = ({ code, key }: KeyboardEvent) => code === 'Space' || key === ' ' || key === 'Spacebar'
@@ -18,7 +19,7 @@ export const bindToolbarKeyboard = (toolbar: HTMLElement) => {
   const pressedKey = (event: KeyboardEvent) => {
     const { target, defaultPrevented, isComposing, altKey, ctrlKey, metaKey } = event
     if (!isSpaceKey(event) || defaultPrevented || isComposing || altKey || ctrlKey || metaKey) return undefined
-    return target instanceof HTMLButtonElement && !target.disabled ? toolbarKeyOf(target) : undefined
+    return isElement(target, 'button') && !target.disabled ? toolbarKeyOf(target) : undefined
   }
   const onDocumentKeyDown = (event: KeyboardEvent) => {
     if (isSpaceKey(event) || event.key === 'Tab' || event.key === 'Escape') disarm()

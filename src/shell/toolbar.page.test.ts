@@ -25,9 +25,9 @@ const shown: ToolbarView = {
 }
 const loading: ToolbarView = { ...shown, loading: true, ready: false, isSearchable: false }
 
-const setUp = () => {
-  const toolbar = document.body.appendChild(document.createElement('div'))
-  const content = document.body.appendChild(document.createElement('div'))
+const setUp = ({ body } = document) => {
+  const toolbar = body.appendChild(body.ownerDocument.createElement('div'))
+  const content = body.appendChild(body.ownerDocument.createElement('div'))
   const names = 'search clearSearch previousSearchResult nextSearchResult zoomIn zoomOut resetZoom download print'
   const actions = Object.fromEntries(
     `${names} printWithMask exportHtml toggleTheme`.split(' ').map(name => [name, vi.fn()]),
@@ -108,6 +108,14 @@ test('a word being typed survives whatever the document reports', async () => {
   expect([vi.mocked(actions.search).mock.calls.length, vi.mocked(actions.clearSearch).mock.calls.length]).toEqual([
     1, 1,
   ])
+})
+
+test('a toolbar in another window shows what is searched', () => {
+  const frame = document.body.appendChild(document.createElement('iframe'))
+  const { draw, control, showQuery } = setUp(frame.contentDocument!)
+  showQuery('fox')
+  draw()
+  expect(control('search-input').value).toBe('fox')
 })
 
 test('the focus waits for its control while a document loads, and leaves a toolbar that goes', () => {

@@ -199,7 +199,10 @@ export interface DocumentSource {
   url?: string
   file?: File | Blob
   buffer?: ArrayBuffer
-  /** Read as an address: of "a/b%20c.pdf?d#e" counts "b c.pdf". By default the name of the file or URL. */
+  /**
+   * Read as an address: of "a/b%20c.pdf?d#e" counts "b c.pdf". By default the name of the file or URL; a buffer or blob has
+   * none and needs this or `type`.
+   */
   filename?: string
   /** Counts where there is no `filename`. */
   name?: string

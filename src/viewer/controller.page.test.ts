@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { FileRenderHandler, RenderContext, ViewerEvent, ViewerOptions } from './contract'
+import type { FileRenderHandler, RenderContext, ViewerEvent, ViewerOptions, ViewStateProvider } from './contract'
 import { createViewer } from './controller'
+import { registerViewStateProvider } from './place/view-state'
 import { registerSearchProvider } from './search/search'
+import { registerZoomProvider } from './zoom/zoom'
 
 /** A renderer whose documents take as long as the test wants, and which counts what it releases. */
 const createRenderer = () => {
@@ -200,7 +202,6 @@ test('a document that fails to return to its kept place is released', async () =
   const { handler } = renderers.handlers[0]
   renderers.handlers[0].handler = async (...args) => {
     const view = await handler(...args)
-    const { registerViewStateProvider } = await import('./place/view-state')
     const fail = () => Promise.reject(new Error('lost'))
     registerViewStateProvider(view.$el, { getState: () => ({}), applyState: fail, subscribe: () => () => {} })
     return view
@@ -209,6 +210,37 @@ test('a document that fails to return to its kept place is released', async () =
   ;(await next()).finish()
   await expect(load).rejects.toThrow('lost')
   expect(unmounted).toEqual(['one'])
+})
+
+test('a document is fitted once it shows, not while it loads', async () => {
+  const { content, viewer, next, contexts, events } = setUp({ fit: 'width' })
+  const load = viewer.load(sourceOf('one'))
+  const document = await next()
+  const fit = vi.fn(() => ({ applied: true, scale: 2 }))
+  const nothing = () => {}
+  const steps = { setZoom: nothing, zoomIn: nothing, zoomOut: nothing, resetZoom: nothing }
+  registerZoomProvider(contexts[0].surface.container, { ...steps, getState: () => ({}), subscribe: () => nothing, fit })
+  content.style.width = '300px'
+  await new Promise(resolve => setTimeout(resolve, 60))
+  expect(fit).not.toHaveBeenCalled()
+  document.finish()
+  await load
+  expect(events.filter(({ type }) => type === 'fit-change')).toHaveLength(1)
+})
+
+test('a document in its kept place is not fitted, however long its watermark takes', async () => {
+  const { content, viewer, next, contexts } = setUp({ fit: 'width', watermark: true, initialViewState: { scale: 2 } })
+  const load = viewer.load(sourceOf('one'))
+  const document = await next()
+  const fit = vi.fn(() => ({ applied: true }))
+  // Takes room from the content, as a scroll bar does.
+  const applyState = async () => Object.assign(content.style, { boxSizing: 'border-box', paddingRight: '15px' })
+  const place = { getState: () => ({}), subscribe: () => () => {}, applyState, fit }
+  registerViewStateProvider(contexts[0].surface.container, place as unknown as ViewStateProvider)
+  document.finish()
+  await load
+  await new Promise(resolve => setTimeout(resolve, 60))
+  expect(fit).not.toHaveBeenCalled()
 })
 
 test('a forbidden download reports that it was refused, and saves nothing', async () => {

@@ -27,7 +27,7 @@ import { createRendererServices } from './renderer-services'
 import { findRendererDefinition, type RendererRegistry } from './renderers/registry'
 import { createRegistryPreparation } from './renderers/registry-preparation'
 import { describeSource, downloadSourceOf } from './source/source'
-import { applySurfaceBackground } from './surface/surface'
+import { applySurfaceLook } from './surface/surface'
 
 export interface ViewerSettings {
   options?: ViewerOptions
@@ -137,10 +137,7 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
       const refits = 'fit' in changes && changes.fit !== options.fit
       options = { ...options, ...changes }
       const { surface } = loader.shown
-      if (surface) {
-        applySurfaceBackground(surface.host, options)
-        surface.host.dataset.viewerTheme = options.theme ?? 'system'
-      }
+      if (surface) applySurfaceLook(surface, options)
       void controls.watermark.refresh()
       if (!refits) return
       fit.resetAutoFit()

@@ -25,7 +25,7 @@ interface ControlsSettings {
  * They follow one another's changes.
  */
 export const createDocumentControls = (settings: ControlsSettings) => {
-  const { content, root, getOptions, emit, guard, getCapabilities } = settings
+  const { content, root, getShown, getOptions, emit, guard, getCapabilities } = settings
 
   const reportZoom = (payload: ZoomState = zoom.getState()) => {
     emit({ type: 'zoom-change', payload })
@@ -44,6 +44,7 @@ export const createDocumentControls = (settings: ControlsSettings) => {
   })
   const fit = createFitController({
     root,
+    isShown: () => getShown().session !== undefined,
     getFit: () => getOptions().fit,
     onFit(payload) {
       refreshProviders()
@@ -83,10 +84,10 @@ export const createDocumentControls = (settings: ControlsSettings) => {
     refreshProviders,
     /** Takes hold of a document that has just been drawn, and fits it unless it returns to a kept place. */
     async attach(keptPlace: ViewState | null | undefined) {
-      await watermark.show()
       refreshProviders()
       features.expectDocument()
-      await fit.applyInitialFit({ skip: isRestorableViewState(keptPlace) })
+      // From here on a kept place is safe from fits, however long the watermark takes to load.
+      await Promise.all([watermark.show(), fit.applyInitialFit({ skip: isRestorableViewState(keptPlace) })])
     },
     /** Lets go of a document that is gone. */
     detach() {

@@ -18,7 +18,7 @@ import type { createRegistryPreparation } from './renderers/registry-preparation
 import { describeSource } from './source/source'
 import { isAbortError } from './surface/error-text'
 import { renderErrorPanel, renderMissingRendererPanel } from './surface/preview-state'
-import { applySurfaceBackground, createRenderSurface } from './surface/surface'
+import { applySurfaceLook, createRenderSurface } from './surface/surface'
 import { withinTimeLimit } from './time-limit'
 
 /** What the viewer holds of the document that it shows, loads or failed to show. */
@@ -130,8 +130,7 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
     const options = getOptions()
     const surface = createRenderSurface(content, options)
     if (!ownHeight.includes(rendererId ?? '')) surface.host.style.height = surface.container.style.height = '100%'
-    applySurfaceBackground(surface.host, options)
-    surface.host.dataset.viewerTheme = options.theme ?? 'system'
+    applySurfaceLook(surface, options)
     return surface
   }
 

@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { samplePdf, textPages } from '../../../host/sample-pdf.mjs'
 import {
   type ExportAdapter,
+  type FitRequest,
   findSearchProvider,
   findViewStateProvider,
   findZoomProvider,
@@ -71,6 +72,16 @@ test('without a worker script the document opens on the page’s thread, and lea
   expect(bytes.byteLength).toBeGreaterThan(0)
 })
 
+test('a page may bring the worker script along as a blob', async () => {
+  const warn = vi.spyOn(console, 'warn')
+  const script = `import ${JSON.stringify(new URL(workerUrl, location.href).href)}`
+  const blob = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }))
+  const { shell, ready } = await mount(samplePdf(textPages(1)), { workerUrl: blob })
+  await ready()
+  expect(shell.textContent).toContain('Page 1')
+  expect(warn).not.toHaveBeenCalled()
+})
+
 test('zooming stops at the limits and keeps the line that is read at the top', async () => {
   const { wrapper, zoom, place, ready } = await mount(samplePdf(textPages(3)))
   await ready()
@@ -120,9 +131,13 @@ test('the document follows the width until the reader zooms, and then keeps its 
 })
 
 test('a kept place is restored within the document, also when it is given before the pages are there', async () => {
-  const { place, wrapper, ready } = await mount(samplePdf(textPages(5)))
+  const { container, place, wrapper, ready } = await mount(samplePdf(textPages(5)))
+  await place.fit!({ mode: 'width', source: 'initial' } as FitRequest)
   await place.applyState!({ page: 4, scale: 1.5, rotation: 90 })
   await ready()
+  // Whoever goes back to a scale wants no other one when scroll bars come.
+  container.style.width = '585px'
+  await new Promise(resolve => setTimeout(resolve, 200))
   expect(place.getState()).toMatchObject({ page: 4, scale: 1.5, rotation: 90, pageCount: 5 })
   for (const [page, reached] of [
     [0, 1],

@@ -124,7 +124,7 @@ export const renderPdfDocument = async (
   const kit = createKitViewer({
     elements,
     l10n: createKitTexts(resolveLocale(options)),
-    imageResourcesPath: new URL('images/', assets.workerUrl).href,
+    imageResourcesPath: assets.imagesUrl,
     signal,
   })
   const { eventBus, viewer } = kit
@@ -298,7 +298,7 @@ export const renderPdfDocument = async (
     const place = layout.viewStateProvider.getState()
     letGo()
     state.status = 'loading'
-    void layout.viewStateProvider.applyState(place)
+    void layout.viewStateProvider.applyState(place, { source: 'viewer' })
     open()
   }
 

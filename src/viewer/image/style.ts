@@ -9,9 +9,9 @@ export const imageViewerCss = `
   overflow: auto;
   background: var(--paxel-render-surface-background, #eef1f5);
 }
-[data-viewer-theme="dark"] .image-viewer, :host([data-viewer-theme="dark"]) .image-viewer { ${dark} }
+[data-viewer-theme="dark"] .image-viewer { ${dark} }
 @media (prefers-color-scheme: dark) {
-  [data-viewer-theme="system"] .image-viewer, :host([data-viewer-theme="system"]) .image-viewer { ${dark} }
+  [data-viewer-theme="system"] .image-viewer { ${dark} }
 }
 .image-stage {
   box-sizing: border-box;

@@ -35,6 +35,8 @@ test('a picture is fitted, zoomed in steps, and fitted again when its view is re
   expect(await viewer.fitToView('width')).toMatchObject({ applied: true, scale: 0.25 })
   await viewer.resetZoom()
   content.style.width = '500px'
+  expect(await viewer.fitToView('width')).toMatchObject({ scale: 0.125 })
+  await viewer.resetZoom()
   await vi.waitFor(() => expect(viewer.getZoomState().scale).toBe(0.113))
   expect((await viewer.getThumbnailAdapter()!.capture!({}))!.type).toBe('image/png')
 })

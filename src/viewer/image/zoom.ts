@@ -34,13 +34,15 @@ export const createImageZoom = (viewer: HTMLElement, picture: HTMLImageElement) 
     const { naturalWidth, naturalHeight, style } = picture
     const isKnown = naturalWidth > 0 && naturalHeight > 0
     const height = viewer.clientHeight || measuredHeight
-    base = isKnown
-      ? Math.min(
-          1,
-          Math.max(viewer.clientWidth - margin, 1) / naturalWidth,
-          Math.max(height - margin, 1) / naturalHeight,
-        )
-      : 1
+    // A view that isn't shown yet, as in a closed dialog, has no size to fit into.
+    base =
+      isKnown && viewer.clientWidth
+        ? Math.min(
+            1,
+            Math.max(viewer.clientWidth - margin, 1) / naturalWidth,
+            Math.max(height - margin, 1) / naturalHeight,
+          )
+        : 1
     scale = clamp(base * factor)
     const pixels = (length: number) => `${Math.max(1, Math.round(length))}px`
     style.width = isKnown ? pixels(naturalWidth * scale) : 'auto'
@@ -53,7 +55,10 @@ export const createImageZoom = (viewer: HTMLElement, picture: HTMLImageElement) 
     notifier.emit()
     return getState()
   }
-  const setZoom = (wanted: number) => setFactor(clamp(wanted) / Math.max(base, 0.001))
+  const setZoom = (wanted: number) => {
+    applySize() // The view may have another size by now.
+    return setFactor(clamp(wanted) / Math.max(base, 0.001))
+  }
 
   const fit = (request: FitRequest): Partial<FitResult> => {
     const { mode, resize, source, viewportWidth, viewportHeight, minScale, maxScale } = request

@@ -129,7 +129,9 @@ test('paper gets its own style and covers, and pictures as they are', async () =
 test('long documents are cleaned piece by piece, in their order', async () => {
   const page = (number: number) => `<section><p onclick="a()">${number}</p>${'<i>.</i>'.repeat(400)}</section>`
   const pages = Array.from({ length: 40 }, (_, index) => page(index))
-  const file = await exportOf(`<div>${pages.join('')}</div><svg>${'<g onclick="a()"></g>'.repeat(5000)}</svg>`)
+  // A form has to stay behind, but not what it holds.
+  const html = `<div>${pages.slice(0, 38).join('')}</div><form>${pages.slice(38).join('')}</form>`
+  const file = await exportOf(`${html}<svg>${'<g onclick="a()"></g>'.repeat(5000)}</svg>`)
   const texts = [...contentOf(file).querySelectorAll('p')].map(paragraph => paragraph.outerHTML)
   expect(texts).toEqual(pages.map((_, index) => `<p>${index}</p>`))
   expect(contentOf(file).querySelectorAll('svg > g:not([onclick])')).toHaveLength(5000)

@@ -1,10 +1,11 @@
 import { type LocaleOptions, translate } from '../../locales'
 import { type DownloadSource, hasDownloadSource, outputFileName } from '../source/source'
 
-const follow = (url: string, filename: string) => {
+const follow = (url: string, filename: string, target = '') => {
   const link = document.createElement('a')
   link.href = url
   link.download = filename
+  link.target = target
   link.rel = 'noopener'
   link.style.display = 'none'
   document.body.appendChild(link)
@@ -36,6 +37,7 @@ export const downloadOriginalSource = async ({ source, filename, guard, options 
   if (buffer && (buffer.byteLength || !(file || url))) {
     saveBlobAs(new Blob([buffer], { type: mimeType || file?.type || 'application/octet-stream' }), name)
   } else if (file && (file.size || !url)) saveBlobAs(file, name)
-  else follow(url!, name)
+  // What comes from another origin may be shown instead of saved, and then not in place of the page.
+  else follow(url!, name, '_blank')
   return true
 }

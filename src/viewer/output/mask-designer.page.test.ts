@@ -48,12 +48,17 @@ test('a cover lies where it was drawn, in percent of its page, and nothing of th
   drag(armed[0], pages[1], [80, 50], [240, 150])
   expect(root.querySelectorAll('.is-armed')).toHaveLength(0)
 
+  // Covers may overlap.
+  press('Add mask')
+  drag(root.querySelector('.qv-print-mask-block')!, pages[1], [160, 100], [320, 200])
+
   // Too short to be meant, but the arming is used up.
   press('Add mask')
   drag(root.querySelector('.is-armed:not(button)')!, pages[1], [80, 50], [90, 400])
   press('Print')
   const region = { left: 10, top: 10, width: 20, height: 20, pageIndex: 1 }
-  expect(await closed).toEqual({ mask: { regions: [region], color: 'red' } })
+  const second = { ...region, left: 20, top: 20 }
+  expect(await closed).toEqual({ mask: { regions: [region, second], color: 'red' } })
   expect(root.outerHTML).toBe(before)
 })
 

@@ -60,7 +60,9 @@ export const listenToCoverDrawing = ({ canvas, pageIndex, color, onEnd }: CoverD
   }
 
   canvas.addEventListener('pointerdown', event => {
-    if (drawing || event.button !== 0 || event.target !== canvas) return
+    // A cover may begin on another one, but not on its button.
+    const isMeant = canvas.matches('.is-armed') && !(event.target as Element).closest('button')
+    if (drawing || event.button !== 0 || !isMeant) return
     event.preventDefault()
     const preview = canvas.ownerDocument.createElement('div')
     preview.className = 'qv-print-mask-block'

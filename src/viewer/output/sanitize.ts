@@ -60,9 +60,11 @@ const cleanDocument = async (markup: string, page: Document, createUrl: CreateUr
 
   await mapInTurns(pieces, piece => {
     const holder = parsed.createElement('div')
-    holder.append(...piece)
+    const cleaned = new Map(piece.map(element => [element, holder.appendChild(parsed.createElement('div'))]))
+    for (const [element, box] of cleaned) box.append(element)
     sanitizer.sanitize(holder)
-    for (const element of piece) places.get(element)!.replaceWith(...(element.parentNode === holder ? [element] : []))
+    // Of an element that may not leave, such as a form, its content stays.
+    for (const [element, box] of cleaned) places.get(element)!.replaceWith(...box.childNodes)
   })
   return parsed.documentElement
 }

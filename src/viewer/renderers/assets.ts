@@ -16,6 +16,7 @@ export const defaultAssetPaths = {
   pdfWasm: 'vendor/pdf/wasm/',
   pdfStandardFonts: 'vendor/pdf/standard_fonts/',
   pdfCjkFonts: 'vendor/pdf/fonts/',
+  pdfImages: 'vendor/pdf/images/',
 } as const
 
 const segmentsOf = (path: string) => path.split('/').filter(Boolean)
@@ -128,6 +129,7 @@ export const resolvePdfAssetUrls = (section: PdfOptions | undefined, documentBas
     wasmUrl: resolve(section?.wasmUrl, defaultAssetPaths.pdfWasm),
     standardFontDataUrl: resolve(section?.standardFontDataUrl, defaultAssetPaths.pdfStandardFonts),
     cjkFontFallbackPath: resolve(section?.cjkFontFallbackPath, defaultAssetPaths.pdfCjkFonts),
+    imagesUrl: resolve(undefined, defaultAssetPaths.pdfImages),
   }
 }
 

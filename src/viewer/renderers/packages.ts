@@ -127,8 +127,9 @@ export const installRendererPlugins = async ({ registry, plugins, registerHandle
 export const flattenRendererPlugins = (input: RendererInput): RendererPackage[] => {
   if (!input) return []
   if (Array.isArray(input)) return input.flatMap(flattenRendererPlugins)
-  if ('renderers' in input) return flattenRendererPlugins(input.renderers)
-  return [input as RendererPackage]
+  if (typeof input === 'object' && 'renderers' in input) return flattenRendererPlugins(input.renderers)
+  if (typeof input === 'object' && 'definitions' in input) return [input]
+  throw new TypeError('`renderers` takes packages, such as `wordRendererPackage` from src/word/package.ts.')
 }
 
 interface AutoRendererPresetStore {

@@ -52,6 +52,11 @@ const install = (registry: ReturnType<typeof createRendererRegistry>, definition
   })
 }
 
+test('only packages can be installed', () => {
+  const wrong = ['@paxel/renderer-word', { wordRendererPackage: {} }] as unknown as RendererPackage[]
+  for (const input of wrong) expect(() => flattenRendererPlugins(input)).toThrow('`renderers` takes packages')
+})
+
 test('an enhancer takes extensions over, and can be installed again', async () => {
   const registry = createRendererRegistry(rendererDefinitions)
   const enhancer = findDefinitionById('photoshop-design')!

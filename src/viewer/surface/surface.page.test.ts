@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createRenderSurface, injectStyleText } from './surface'
+import { applySurfaceLook, createRenderSurface, injectStyleText } from './surface'
 import { watchEffectiveTheme } from './theme'
 
 afterEach(() => document.body.replaceChildren())
@@ -22,6 +22,14 @@ test('a surface keeps styles apart, but never in a shadow root within another', 
   expect([colour(), outer.shadowRoot!.adoptedStyleSheets.length]).toEqual(['rgb(1, 2, 3)', 1])
   style.remove()
   expect(colour()).toBe(before)
+})
+
+test('styles within a shadow tree find the theme', () => {
+  const surface = createRenderSurface(document.body, { styleIsolation: 'shadow' })
+  applySurfaceLook(surface, { theme: 'dark' })
+  injectStyleText(surface.container, '[data-viewer-theme="dark"] p { color: rgb(1, 2, 3) }')
+  const text = surface.container.appendChild(document.createElement('p'))
+  expect(getComputedStyle(text).color).toBe('rgb(1, 2, 3)')
 })
 
 test('the nearest theme holds, also from outside a shadow tree', async () => {

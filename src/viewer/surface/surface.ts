@@ -64,6 +64,12 @@ export const applySurfaceBackground = (element: HTMLElement, { ui }: Pick<Viewer
   return undefined
 }
 
+/** Sets the background and the theme of a surface. Styles inside its shadow tree can't see the theme outside of it. */
+export const applySurfaceLook = ({ host, container }: RenderSurface, options: Pick<ViewerOptions, 'theme' | 'ui'>) => {
+  applySurfaceBackground(host, options)
+  for (const element of [host, container]) element.dataset.viewerTheme = options.theme ?? 'system'
+}
+
 export interface InjectedStyle {
   sheet?: CSSStyleSheet
   node?: HTMLStyleElement

@@ -3,7 +3,10 @@ import type { ViewerOptions, ZoomProvider } from '../contract'
 import { createFitController, normalizeFitSettings } from './fit-controller'
 import { computeFitScale, registerZoomProvider } from './zoom'
 
-afterEach(() => document.body.replaceChildren())
+afterEach(() => {
+  vi.useRealTimers()
+  document.body.replaceChildren()
+})
 
 test('the fit option takes a mode or a record, and repairs what contradicts itself', () => {
   const plain = { mode: 'auto', resize: 'until-interaction', padding: 0 }
@@ -63,6 +66,19 @@ test('a view that can’t be measured yet is tried again until it can', async ()
   expect(answer).toHaveBeenCalledTimes(2)
 })
 
+test('a view that was hidden for long is tried as often as any other', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const { root, answer, onFit, controller } = setUp('width')
+  root.style.width = '0'
+  controller.observe()
+  await controller.applyInitialFit()
+  await vi.runAllTimersAsync()
+  answer.mockReturnValueOnce({ applied: false, reason: 'unmeasurable' })
+  root.style.width = '400px'
+  await vi.waitFor(() => expect(onFit).toHaveBeenCalledOnce())
+  controller.destroy()
+})
+
 test('a resize fits anew until the reader moves something', async () => {
   const { root, answer, controller } = setUp('width')
   controller.observe()
@@ -74,5 +90,27 @@ test('a resize fits anew until the reader moves something', async () => {
   controller.resetAutoFit()
   root.style.width = '200px'
   await vi.waitFor(() => expect(answer).toHaveBeenCalledTimes(2))
+  // A fit on its way is no longer wanted either.
+  controller.scheduleFit()
+  controller.markUserInteraction()
+  await new Promise(resolve => setTimeout(resolve, 60))
+  expect(answer).toHaveBeenCalledTimes(2)
+  controller.destroy()
+})
+
+test('the scale of a kept place stays until the view itself has another size or the page asks for a fit', async () => {
+  const { root, answer, controller } = setUp('width')
+  controller.observe()
+  await controller.applyInitialFit({ skip: true })
+  // Takes room from the content, as a scroll bar does.
+  Object.assign(root.style, { boxSizing: 'border-box', paddingRight: '15px' })
+  await new Promise(resolve => setTimeout(resolve, 60))
+  expect(answer).not.toHaveBeenCalled()
+  root.style.width = '300px'
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledOnce())
+  await controller.applyInitialFit({ skip: true })
+  await controller.fit()
+  root.style.paddingRight = '0'
+  await vi.waitFor(() => expect(answer).toHaveBeenCalledTimes(3))
   controller.destroy()
 })

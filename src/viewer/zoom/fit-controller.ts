@@ -31,8 +31,10 @@ export const normalizeFitSettings = (value: unknown): FitSettings | undefined =>
 }
 
 interface FitControllerSettings {
-  root(): Element | null | undefined
+  root(): HTMLElement | null | undefined
   enabled?(): boolean
+  /** False while a document is loading: in the end it is fitted or returns to its kept place. */
+  isShown?(): boolean
   getFit(): ViewerOptions['fit']
   /** Learns of applied fits only. */
   onFit?(result: FitResult): void
@@ -42,13 +44,17 @@ type Source = FitRequest['source']
 type Reason = FitRequest['reason']
 
 /** Fits documents to their viewport: on request, after a load, and on resize as long as the `fit` option says. */
-export const createFitController = ({ root, enabled, getFit, onFit }: FitControllerSettings) => {
+export const createFitController = ({ root, enabled, isShown, getFit, onFit }: FitControllerSettings) => {
   let interacted = false
   let retries = 0
   let retryTimer: ReturnType<typeof setTimeout> | undefined
   let refitFrame: number | undefined
   let observer: ResizeObserver | undefined
+  let observed: HTMLElement | undefined
+  /** The size in which a kept place was restored. Its scale stays as long, though scroll bars come and go. */
+  let restoredIn: string | undefined
 
+  const measureView = () => `${observed?.offsetWidth} ${observed?.offsetHeight}`
   const cancelRetry = () => clearTimeout(retryTimer)
   const cancelRefit = () => refitFrame !== undefined && cancelAnimationFrame(refitFrame)
 
@@ -115,17 +121,23 @@ export const createFitController = ({ root, enabled, getFit, onFit }: FitControl
     return retryable.includes(lastReason) ? postpone('unsupported') : refuse('unsupported')
   }
 
+  const mayRefit = () => {
+    const { resize = 'initial' } = normalizeFitSettings(getFit()) ?? {}
+    return isShown?.() !== false && (resize === 'always' || (resize === 'until-interaction' && !interacted))
+  }
   const scheduleFit = (reason: Reason = 'resize') => {
-    const settings = normalizeFitSettings(getFit())
-    if (!settings || settings.resize === 'initial') return
-    if (settings.resize === 'until-interaction' && interacted) return
     cancelRefit()
-    refitFrame = requestAnimationFrame(() => void attempt(undefined, 'viewer', reason).catch(reportFailure))
+    retries = 0 // Those of a view that was hidden until now are used up.
+    refitFrame = requestAnimationFrame(() => {
+      if (mayRefit()) void attempt(undefined, 'viewer', reason).catch(reportFailure)
+    })
   }
   const resetAutoFit = () => {
     cancelRetry()
+    cancelRefit()
     retries = 0
     interacted = false
+    restoredIn = undefined
   }
 
   return {
@@ -133,22 +145,28 @@ export const createFitController = ({ root, enabled, getFit, onFit }: FitControl
     fit(value?: unknown, { source = 'api', reason = 'api' }: { source?: Source; reason?: Reason } = {}) {
       cancelRetry()
       interacted = false
+      restoredIn = undefined
       return attempt(value, source, reason)
     },
     /** The fit after a load, left out where a kept place is restored instead. */
     async applyInitialFit({ skip = false }: { skip?: boolean } = {}): Promise<FitResult> {
       resetAutoFit()
       if (!skip) return attempt(undefined, 'initial', 'initial')
+      restoredIn = measureView()
       const { mode = 'auto', resize = 'until-interaction' } = normalizeFitSettings(getFit()) ?? {}
       return { applied: false, mode, resize, source: 'initial', reason: 'initial-view-state', provider: 'none' }
     },
     scheduleFit,
     observe() {
       observer?.disconnect()
-      const element = root()
-      if (!element || typeof ResizeObserver === 'undefined') return
-      observer = new ResizeObserver(() => scheduleFit())
-      observer.observe(element)
+      observed = root() ?? undefined
+      if (!observed || typeof ResizeObserver === 'undefined') return
+      observer = new ResizeObserver(() => {
+        if (measureView() === restoredIn) return
+        restoredIn = undefined
+        scheduleFit()
+      })
+      observer.observe(observed)
     },
     markUserInteraction() {
       cancelRetry()
@@ -157,7 +175,6 @@ export const createFitController = ({ root, enabled, getFit, onFit }: FitControl
     resetAutoFit,
     destroy() {
       observer?.disconnect()
-      cancelRefit()
       resetAutoFit()
     },
   }

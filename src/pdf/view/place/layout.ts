@@ -194,16 +194,16 @@ export const createPdfLayout = (settings: LayoutSettings) => {
   }
 
   const applyPdfState = async (wanted: ViewState, options: ApplyViewStateOptions = {}): Promise<ViewState> => {
+    const { source = 'api', action = 'restore', notify } = options
+    scaling.dropFits(source)
     if (state.status !== 'ready' || !getViewer()) {
       pendingState = wanted
       return getState()
     }
-    const { source = 'api', action = 'restore', notify } = options
     const silent = { action, source, notify: false }
     const current = ++applies
     applying = true
     try {
-      scaling.dropFits(source)
       watch.quiet()
       const { visible, mode } = wanted.navigation ?? {}
       if (typeof visible === 'boolean' && hasNavigation) state.navigationVisible = visible
