@@ -6,6 +6,7 @@ import { decodeBgraBitmap, encodeRgbaPng } from '../raster'
 import { readXForm } from './emf-fields'
 import {
   BITFIELDS,
+  bitmapBrush,
   bitmapImage,
   boxAt,
   type EmbeddedImage,
@@ -16,6 +17,7 @@ import {
 } from './vector-bitmap'
 import { type MetafileContext, markUnsupported } from './vector-context'
 import { addRasterImage } from './vector-image'
+import { setObject } from './vector-objects'
 import { recordError } from './vector-records'
 import { fillOnlyAttributes } from './vector-shapes'
 import { addNode, rectanglePath, remainingOutput } from './vector-svg'
@@ -62,6 +64,13 @@ const readEmfEmbeddedBmp = (
   return perPixelAlpha || depth === 32 || compression === PNG ? null : bitmapImage(header, info.bytes, bits)
 }
 
+/** Makes a brush that repeats a bitmap. It stands in for none where the colours are those of a palette. */
+export const createEmfPatternBrush = (context: MetafileContext, record: BinaryReader) => {
+  markUnsupported(context)
+  const image = record.u32(12) ? null : readEmfEmbeddedBmp(context, record, 16)
+  setObject(context, record.u32(8), image ? bitmapBrush(context, image) : {})
+}
+
 export const addEmfStretchDibits = (context: MetafileContext, record: BinaryReader) => {
   markOperation(context, record.u32(68), record.u32(64))
   const image = readEmfEmbeddedBmp(context, record, 48)
@@ -92,20 +101,19 @@ const drawBlt = (
 
 const PATTERN_COPY = 0xf00021
 
-export const addEmfBitBlt = (context: MetafileContext, record: BinaryReader) => {
+/** The records that copy a part of a bitmap; the field at `sourceSize` has its width, and then its height. */
+const addEmfBlt = (sourceSize: number) => (context: MetafileContext, record: BinaryReader) => {
   if (record.u32(40) === PATTERN_COPY) {
     const [x, y, width, height] = record.array(24, 4, 'i32')
     const area = rectanglePath(context, boxAt(x, y, width, height))
     return addNode(context, `<path d="${area}" ${fillOnlyAttributes(context)}/>`)
   }
   markOperation(context, record.u32(40), record.u32(80))
-  drawBlt(context, record, readEmfEmbeddedBmp(context, record, 84), record.array(32, 2, 'i32'))
+  drawBlt(context, record, readEmfEmbeddedBmp(context, record, 84), record.array(sourceSize, 2, 'i32'))
 }
 
-export const addEmfStretchBlt = (context: MetafileContext, record: BinaryReader) => {
-  markOperation(context, record.u32(40), record.u32(80))
-  drawBlt(context, record, readEmfEmbeddedBmp(context, record, 84), record.array(100, 2, 'i32'))
-}
+export const addEmfBitBlt = addEmfBlt(32)
+export const addEmfStretchBlt = addEmfBlt(100)
 
 export const addEmfAlphaBlend = (context: MetafileContext, record: BinaryReader) => {
   const [operation, , opacity, alphaFormat] = record.array(40, 4, 'u8')

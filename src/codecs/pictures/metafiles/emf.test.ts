@@ -191,6 +191,20 @@ test('embeds bitmaps and cuts out their source rectangle', () => {
   expect(convert([stretchDibits(info, bits, 0x8800c6)])?.unsupportedRecordTypes).toEqual([81])
 })
 
+test('fills areas with the bitmap of a brush', () => {
+  const info = bitmapInfo(8, 8, 24)
+  const brush = emfRecord(94, 1, 0, 32, info.length, 32 + info.length, 192, info, new Uint8Array(192))
+  const area = emfRecord(77, ...bounds, 5, 6, 20, 10, 0xf00021, ...Array(16).fill(0))
+  const converted = convert([brush, emfRecord(37, 1), rectangle, area])
+  const svg = drawing(converted)
+  expect(svg).toContain(
+    'patternUnits="userSpaceOnUse" width="8" height="8"><image width="8" height="8" xlink:href="data:',
+  )
+  expect(svg).toContain('<path d="M5,6L25,6L25,16L5,16Z" stroke="none" fill="url(#mf-pattern-1)"')
+  expect(svg.match(/ fill="url\(#mf-pattern-1\)"/g)).toHaveLength(2)
+  expect(converted?.unsupportedRecordTypes).toEqual([94])
+})
+
 test('blends bitmaps with their own transparency', () => {
   const bits = new Uint8Array(16).fill(128)
   const sourceOver = 0x01800000

@@ -2,7 +2,13 @@
 
 import { BinaryReader } from '../../binary/binary'
 import { PptError } from '../../binary/errors'
-import { addEmfAlphaBlend, addEmfBitBlt, addEmfStretchBlt, addEmfStretchDibits } from './emf-bitmap'
+import {
+  addEmfAlphaBlend,
+  addEmfBitBlt,
+  addEmfStretchBlt,
+  addEmfStretchDibits,
+  createEmfPatternBrush,
+} from './emf-bitmap'
 import { pointAt, readXForm, rectangleAt } from './emf-fields'
 import { parseEmfText, parseSmallEmfText } from './emf-text'
 import {
@@ -240,6 +246,7 @@ const EMF_RECORD: Record<string, RecordRule> = {
       }),
   },
   EMR_CREATEBRUSHINDIRECT: { type: 39, bytes: 24, run: createBrush },
+  EMR_CREATEDIBPATTERNBRUSHPT: { type: 94, bytes: 32, run: createEmfPatternBrush },
   EMR_EXTCREATEPEN: { type: 95, bytes: 52, run: createExtendedPen },
   EMR_EXTCREATEFONTINDIRECTW: {
     type: 82,

@@ -1,10 +1,12 @@
 // Device-independent bitmaps in the records of metafiles.
 
 import type { BinaryReader } from '../../binary/binary'
+import { dataUrlFromBytes } from '../../text/base64'
 import { bitmapInfoToBmp } from '../bmp'
-import { type MetafileContext, markUnsupported, type Rectangle } from './vector-context'
+import { type DrawingObject, type MetafileContext, markUnsupported, type Rectangle } from './vector-context'
 import type { RasterImage } from './vector-image'
 import { recordError } from './vector-records'
+import { tileFill } from './vector-shapes'
 import { requireOutput } from './vector-svg'
 
 export const SOURCE_COPY = 0xcc0020
@@ -55,6 +57,12 @@ export const bitmapImage = (header: BitmapHeader, info: Uint8Array, bits: Uint8A
   if (header.compression === JPEG) return { ...header, bytes: bits, mime: 'image/jpeg' }
   if (header.compression === PNG) return { ...header, bytes: bits, mime: 'image/png' }
   return { ...header, bytes: bitmapInfoToBmp(info, bits), mime: 'image/bmp' }
+}
+
+/** A brush that repeats an image. */
+export const bitmapBrush = (context: MetafileContext, { width, height, bytes, mime }: RasterImage): DrawingObject => {
+  const image = `<image width="${width}" height="${height}" xlink:href="${dataUrlFromBytes(bytes, mime)}"/>`
+  return { brush: { color: tileFill(context, image, width, height, image) } }
 }
 
 export const boxAt = (x: number, y: number, width: number, height: number): Rectangle => ({

@@ -1,12 +1,19 @@
 // The bitmap records of a Windows Metafile. A bitmap stands in one piece at their end: header, colour table, pixels.
 
 import { BinaryReader, viewOf } from '../../binary/binary'
-import { dataUrlFromBytes } from '../../text/base64'
-import { BITFIELDS, bitmapImage, boxAt, markOperation, readBitmapHeader, SOURCE_COPY } from './vector-bitmap'
+import {
+  BITFIELDS,
+  bitmapBrush,
+  bitmapImage,
+  boxAt,
+  markOperation,
+  readBitmapHeader,
+  SOURCE_COPY,
+} from './vector-bitmap'
 import { type DrawingObject, type MetafileContext, markUnsupported } from './vector-context'
 import { addRasterImage, type BlendMode } from './vector-image'
 import { recordError } from './vector-records'
-import { fillOnlyAttributes, tileFill } from './vector-shapes'
+import { fillOnlyAttributes } from './vector-shapes'
 import { addNode, rectanglePath } from './vector-svg'
 
 /** Where a record holds what: offsets from its start, of 16-bit values unless said otherwise. */
@@ -75,10 +82,7 @@ export const createPatternBrush = (context: MetafileContext, record: BinaryReade
   markUnsupported(context)
   if (record.u16(8)) return {}
   const { header, info, bits } = readBitmap(context, record, 10)
-  const { width, height } = header
-  const { bytes, mime } = bitmapImage(header, info, bits)
-  const image = `<image width="${width}" height="${height}" xlink:href="${dataUrlFromBytes(bytes, mime)}"/>`
-  return { brush: { color: tileFill(context, image, width, height, image) } }
+  return bitmapBrush(context, bitmapImage(header, info, bits))
 }
 
 /** Fills an area with the brush: its operation first, then, from `target` on, height, width, y and x. */
