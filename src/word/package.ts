@@ -25,7 +25,7 @@ export const handleWordInput: FileRenderHandler = async (buffer, target, _type, 
     case 'text':
       return (await import('./view/word-text')).renderWordText(buffer, target, kind, context)
     case 'wordml':
-      return (await loadDocxView()).renderWithConverter(buffer, target, context)
+      return (await loadDocxView()).renderWordMlDocument(buffer, target, context)
     case 'openxml':
       return (await loadDocxView()).renderDocxDocument(buffer, target, context)
     default:

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { compoundFile } from '../../codecs/packages/test-compound-file'
 import type { ParagraphBlock } from './document'
 import { parseWordBinaryDocument } from './parse-document'
+import { renderWordBinaryHtml } from './write-document'
 
 const linesOf = (WordDocument: Uint8Array) => {
   const { blocks, warnings } = parseWordBinaryDocument(compoundFile({ WordDocument }))
@@ -15,6 +16,7 @@ test.each<[string, string, string[]]>([
   ['cells', '<html><table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>', ['a b', 'c']],
   ['text alone', '<body>a<!-- <p>b</p> --><script>"<p>c</p>"</script>', ['a']],
   ['tags with signs in them', `<html><p title="1 > 0" data-a='"'>a</p><p>b <`, ['a', 'b <']],
+  ['text below a quote without a pair', `<!DOCTYPE HTML PUBLIC -//EN'><div style='color: red'>a</div>`, ['a']],
 ])('a web page in the place of a document shows its %s', (_what, html, expected) => {
   expect(linesOf(new TextEncoder().encode(html))).toEqual(expected)
 })
@@ -44,4 +46,10 @@ test('its paragraphs keep the looks that plain text can have', () => {
       inlines: [{ text: 'a', style: { bold: true, fontSizeHalfPoints: 16 } }],
     },
   ])
+})
+
+test('its lines and paragraphs stand as far apart as on web pages', () => {
+  const page = new TextEncoder().encode('<html><p>a</p>')
+  const markup = renderWordBinaryHtml(parseWordBinaryDocument(compoundFile({ WordDocument: page })))
+  expect(markup).toContain('margin-bottom:8px;line-height:1.6')
 })

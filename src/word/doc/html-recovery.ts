@@ -45,14 +45,16 @@ interface Tag {
   attributes: string
 }
 
-/** The position of the next ">" that stands in no quotes. */
+/** The position of the next ">" that stands in no quoted value. Quotes elsewhere mean nothing: some are never closed. */
 const findTagEnd = (html: string, start: number) => {
   let quote = ''
+  let last = ''
   for (let at = start; at < html.length; at++) {
     const character = html[at]
     if (quote) quote = character === quote ? '' : quote
-    else if (character === '"' || character === "'") quote = character
+    else if (last === '=' && (character === '"' || character === "'")) quote = character
     else if (character === '>') return at
+    if (character > ' ') last = character
   }
   return -1
 }
@@ -144,9 +146,12 @@ const alignments: Record<string, number> = { center: 1, right: 2, justify: 3 }
 const pointsIn = (css: string, property: string) =>
   Number(new RegExp(`(?:^|[;\\s])${property}\\s*:\\s*([\\d.]+)pt`, 'i').exec(css)?.[1] ?? Number.NaN)
 
+/** In twips. Old documents that say nothing of it leave no room between lines and paragraphs; web pages do. */
+const roomOfText = { lineSpacing: 384, spacingAfter: 120 }
+
 const paragraphOf = ({ attributes, content }: HtmlBlock, text: string, index: number): ParagraphBlock => {
   const [, , css = ''] = /\bstyle\s*=\s*(["'])([\s\S]*?)\1/i.exec(attributes) ?? []
-  const paraState = foldParagraphProperties()
+  const paraState = { ...foldParagraphProperties(), ...roomOfText }
   paraState.alignment = alignments[/text-align\s*:\s*([a-z]+)/i.exec(css)?.[1].toLowerCase() ?? ''] ?? 0
   paraState.firstLineIndent = Math.round((pointsIn(css, 'text-indent') || 0) * 20)
   const style = foldCharacterProperties()

@@ -82,6 +82,7 @@ export const SprmOpcodes = {
   sprmCFBiDi: [0x085a, 'rtl', bool],
   sprmCFBoldBi: [0x085c, 'boldBi', toggle],
   sprmCFItalicBi: [0x085d, 'italicBi', toggle],
+  sprmCIdctHint: [0x286f, 'isEastAsian', o => o.u8(0) === 1],
   sprmCHighlight: [0x2a0c, 'highlight', o => ({ index: o.u8(0), color: icoColors[o.u8(0)] })],
   sprmCPlain: [0x2a33, 'plain', bool],
   sprmCKul: [0x2a3e, 'underline', u8],

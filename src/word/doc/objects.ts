@@ -36,6 +36,12 @@ interface NativeFile {
   bytes: Uint8Array
 }
 
+/** The name of a packed file in Unicode, as newer programs write it behind the file, after another one; perhaps empty. */
+const readWideName = (reader: BinaryReader, start: number) => {
+  const at = start + 4 + reader.u32(start) * 2
+  return reader.utf16le(at + 4, reader.u32(at) * 2)
+}
+
 /** Reads names that each end in a zero, and then the file. The usual layout has two numbers before the last name. */
 const readNative = (stream: Uint8Array, start: number, isUsual: boolean): NativeFile | undefined => {
   const reader = new BinaryReader(stream)
@@ -51,7 +57,7 @@ const readNative = (stream: Uint8Array, start: number, isUsual: boolean): Native
   nextName()
   const size = reader.u32(at)
   const bytes = reader.slice(at + 4, size)
-  return bytes.length ? { label, originalPath, bytes } : undefined
+  return bytes.length ? { label: readWideName(reader, at + 4 + size) || label, originalPath, bytes } : undefined
 }
 
 /** A packed file (OLE1 native data); undefined when the stream holds none. */

@@ -43,6 +43,8 @@ export interface CharacterState {
   fontFamilyEastAsia?: string
   fontFamilyOther?: string
   fontFamilyBi?: string
+  /** Whether signs that all fonts have take the East Asian one. */
+  isEastAsian?: boolean
   /** The character that a stand-in in the text means. */
   symbol?: { font: number; charCode: number }
   symbolCharacter?: string

@@ -111,9 +111,11 @@ test.each<[ReviewOptions['reviewMode'], string]>([
 test('scripts of a text take their own fonts', () => {
   const fonts = ['Arial', '宋体']
   const looks = [sprm(0x4a4f, 0, 0), sprm(0x4a50, 1, 0), sprm(0x4a51, 0, 0)]
-  const markup = stylesIn(markupOf([[text('a 中文 é', looks)], { fonts }]), 'font-family')
+  const markupWith = (...hint: Uint8Array[]) =>
+    stylesIn(markupOf([[text('a “中文” é', [...looks, ...hint])], { fonts }]), 'font-family')
   const song = "'宋体','SimSun','Songti SC','Noto Serif CJK SC',serif"
-  expect(markup).toContain(`>a <span {font-family:${song}}>中文</span> é</p>`)
+  expect(markupWith()).toContain(`>a “<span {font-family:${song}}>中文</span>” é</p>`)
+  expect(markupWith(sprm(0x286f, 1))).toContain(`>a <span {font-family:${song}}>“中文”</span> é</p>`)
 })
 
 test.each<[string, number[], string]>([

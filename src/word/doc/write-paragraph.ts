@@ -17,10 +17,11 @@ const eastAsian =
   '\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}\\p{Script=Bopomofo}\\u3000-\\u303f\\uff00-\\uffef'
 const joined = '\\p{M}\\u200c\\u200d'
 /** East Asian text, Latin text or other text, each with the marks that follow it. */
-const scripts = new RegExp(
-  `([${eastAsian}][${eastAsian}${joined}]*)|([\\0-\\x7f][\\0-\\x7f${joined}]*)|[^\\0-\\x7f${eastAsian}]+`,
-  'gu',
-)
+const scriptsWith = (asian: string) =>
+  new RegExp(`([${asian}][${asian}${joined}]*)|([\\0-\\x7f][\\0-\\x7f${joined}]*)|[^\\0-\\x7f${asian}]+`, 'gu')
+const scripts = scriptsWith(eastAsian)
+/** The same where signs that all fonts have are as wide as East Asian letters. */
+const eastAsianScripts = scriptsWith(`${eastAsian}‘’“”…—·`)
 
 /** Text and the fonts that its scripts take. */
 const splitScriptRuns = (text: string, style: CharacterState) => {
@@ -28,7 +29,7 @@ const splitScriptRuns = (text: string, style: CharacterState) => {
   if (style.rtl && style.fontFamilyBi) return [{ text, font: style.fontFamilyBi }]
   if (asian === latin && other === latin) return [{ text, font: latin }]
   const runs: { text: string; font: string | undefined }[] = []
-  for (const [run, isAsian, isLatin] of text.matchAll(scripts)) {
+  for (const [run, isAsian, isLatin] of text.matchAll(style.isEastAsian ? eastAsianScripts : scripts)) {
     const font = isAsian ? asian : isLatin ? latin : other
     const last = runs[runs.length - 1]
     if (last && last.font === font) last.text += run

@@ -123,6 +123,12 @@ test('text without a colour can be read on every highlighter', async () => {
   expect(colors).toEqual(['rgb(255, 255, 255)', 'rgb(17, 17, 17)'])
 })
 
+test('a link to a place within the document leaves the address of the page alone', async () => {
+  await show(docOf([text('\x13HYPERLINK "#here"\x14a\x15')]))
+  target.querySelector<HTMLElement>('a[href="#here"]')!.click()
+  expect(location.hash).toBe('')
+})
+
 test('large pictures have addresses of their own until the document is closed', async () => {
   const revoke = vi.spyOn(URL, 'revokeObjectURL')
   const picture = atom(0xf01e, [new Uint8Array(17), new Uint8Array([0x89, 0x50, 0x4e, 0x47]), new Uint8Array(70_000)])

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { findZoomProvider, type RenderContext, type RenderedView, type ViewerOptions } from '../../viewer'
 import { docxOf, paragraph } from '../test-docx'
-import { createDocxOptions, renderDocxDocument, shouldUseDocxWorker } from './docx-view'
+import { createDocxOptions, renderDocxDocument, renderWordMlDocument, shouldUseDocxWorker } from './docx-view'
 
 let target: HTMLElement
 let view: RenderedView | undefined
@@ -169,6 +169,14 @@ test('what is no package is refused in the reader’s words, and nothing of it s
   const cut = docxOf(paragraph('a')).subarray(0, 300)
   await expect(show(cut)).rejects.toHaveProperty('paxelErrorMessage', expect.stringMatching(message))
   expect(target.childNodes).toHaveLength(0)
+})
+
+test('Word 2003 XML that is damaged is refused in the reader’s words', async () => {
+  const cut = new TextEncoder().encode(
+    '<w:wordDocument xmlns:w="http://schemas.microsoft.com/office/word/2003/wordml">',
+  )
+  const shown = renderWordMlDocument(cut.buffer, target, contextOf())
+  await expect(shown).rejects.toHaveProperty('paxelErrorMessage', expect.stringMatching(/damaged/))
 })
 
 test('a closed document stops being read', async () => {

@@ -1,6 +1,6 @@
 // Shows OOXML documents: chooses how they are converted, and offers zoom, export and print of the pages.
 
-import { translate } from '../../locales'
+import { type MessageKey, translate } from '../../locales'
 import { attachErrorMessage, isAbortError, normalizeTheme, type RenderContext, type RenderedView } from '../../viewer'
 import { isPackage } from '../input-kind'
 import { createBreakOffNotice } from './break-off'
@@ -56,11 +56,12 @@ export const createDocxOptions = (
   }
 }
 
-/** Shows as pages what the converter reads: DOCX packages, and Word 2003 XML without a package. */
-export const renderWithConverter = async (
+/** Shows as pages what the converter reads. Of a document that it can't read, `failure` tells the reader. */
+const renderWithConverter = async (
   buffer: ArrayBuffer,
   target: HTMLElement,
   context: RenderContext,
+  failure: MessageKey,
 ): Promise<RenderedView> => {
   target.replaceChildren()
 
@@ -93,7 +94,7 @@ export const renderWithConverter = async (
     start()
   } catch (error) {
     release()
-    throw error
+    throw isAbortError(error) ? error : attachErrorMessage(error, translate(context.options, failure))
   } finally {
     context.signal?.removeEventListener('abort', abort)
   }
@@ -113,13 +114,15 @@ export const renderWithConverter = async (
   }
 }
 
+/** Shows a Word 2003 XML document, which is no package, as pages. */
+export const renderWordMlDocument = (buffer: ArrayBuffer, target: HTMLElement, context: RenderContext) =>
+  renderWithConverter(buffer, target, context, 'word.error.damaged')
+
 /** Shows a DOCX package as pages. */
-export const renderDocxDocument: typeof renderWithConverter = async (buffer, target, context) => {
-  const invalid = translate(context.options, 'word.error.invalidDocx')
-  if (buffer.byteLength < 4 || !isPackage(new Uint8Array(buffer))) throw new Error(invalid)
-  try {
-    return await renderWithConverter(buffer, target, context)
-  } catch (error) {
-    throw isAbortError(error) ? error : attachErrorMessage(error, invalid)
+export const renderDocxDocument = async (buffer: ArrayBuffer, target: HTMLElement, context: RenderContext) => {
+  const failure = 'word.error.invalidDocx'
+  if (buffer.byteLength < 4 || !isPackage(new Uint8Array(buffer))) {
+    throw new Error(translate(context.options, failure))
   }
+  return renderWithConverter(buffer, target, context, failure)
 }

@@ -100,9 +100,11 @@ export const attachPageScaler = (target: HTMLElement, settings: ScalerSettings) 
     return getState()
   }
 
-  // The scale counts from the fitted one of now: after a resize, pages are laid out only in the next frame.
-  const setZoom = (scale: number) => setFactor(scale > 0 ? clamp(scale) / fitScale(firstWidth) : Number.NaN)
-  const zoomBy = (difference: number) => setFactor((shownScale + difference) / fitScale(firstWidth))
+  // The scale counts from the fitted one of now: after a resize, pages are laid out only in the next frame. A view that
+  // isn't shown yet, as in a closed dialog, has no room to fit pages into.
+  const fittedScale = () => (target.clientWidth ? fitScale(firstWidth) : 1)
+  const setZoom = (scale: number) => setFactor(scale > 0 ? clamp(scale) / fittedScale() : Number.NaN)
+  const zoomBy = (difference: number) => setFactor((shownScale + difference) / fittedScale())
 
   const fit = ({ mode, resize, source, ...request }: FitRequest): FitResult => {
     const answer = { mode, resize, source, provider: 'zoom' } as const

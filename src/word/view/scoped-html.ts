@@ -13,6 +13,8 @@ export interface ScopedMarkup {
   css: string
   /** Whether it brings colours that could not be read on dark paper. */
   needsWhitePaper: boolean
+  /** Whether all there is to read would come from scripts, which never run. */
+  isUnfilled?: boolean
   portions: Iterable<MarkupPortion>
 }
 
@@ -83,6 +85,14 @@ const placePictures = (documents: Document[], findFile: WebPage['findFile']) => 
   return files
 }
 
+const isUnfilled = (documents: Document[]) => {
+  const scripts = documents.flatMap(source => [...source.scripts])
+  for (const script of scripts) script.remove()
+  return (
+    scripts.length > 0 && !documents.some(({ body }) => body?.textContent?.trim() || body?.querySelector('img,svg'))
+  )
+}
+
 /** Reads a web page whose text stands in an element with the attribute `scope`. Ends early when the signal aborts. */
 export const readHtml = async (
   bytes: Uint8Array,
@@ -108,6 +118,7 @@ export const readHtml = async (
   return {
     css: scopeStyles(documents, `[${scope}]`, page),
     needsWhitePaper: ownColor.test(markup),
+    isUnfilled: isUnfilled(documents),
     portions: cleanPortions(),
   }
 }

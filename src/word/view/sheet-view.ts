@@ -6,6 +6,7 @@ import { patience } from './batches'
 import { createBreakOffNotice } from './break-off'
 import { createCopyAdapter } from './copies'
 import { createFileLinks } from './file-links'
+import { followInnerLinks } from './inner-links'
 import { attachPageScaler } from './page-scaler'
 import { darkSheetStyle, sheetZoomStyle, stageStyle } from './sheet-style'
 import { createSheets } from './sheets'
@@ -49,6 +50,7 @@ const createWriter = (target: HTMLElement, { css, needsWhitePaper }: WordHtml) =
   target.replaceChildren(style, sheets.stage)
   const scaler = attachScaler(target)
   const links = createFileLinks()
+  const stopFollowing = followInnerLinks(target)
   let isReadable = false
   return {
     ...sheets,
@@ -63,6 +65,7 @@ const createWriter = (target: HTMLElement, { css, needsWhitePaper }: WordHtml) =
     /** Whether there is something to read yet. */
     isReadable: () => isReadable,
     release() {
+      stopFollowing()
       scaler.detach()
       links.release()
       target.replaceChildren()

@@ -30,6 +30,22 @@ test('plain text shows as it was typed, fitted to the view', async () => {
   expect([target.childNodes.length, target.className]).toEqual([0, ''])
 })
 
+test('the page of a web app, sent in place of a document, is refused', async () => {
+  const page = '<!doctype html><html><body><div id="root"></div><script>x()</script></body></html>'
+  await expect(show(page, 'html')).rejects.toThrow('check the file source')
+  await show(page.replace('</div>', 'a</div>'), 'html')
+})
+
+test('a zoom that is restored while the view is hidden holds once that shows', async () => {
+  target.style.cssText = 'width:900px;height:600px;display:none'
+  await show('a', 'text')
+  const zoom = findZoomProvider(target)!
+  await zoom.setZoom(1.3)
+  target.style.display = ''
+  for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+  expect(zoom.getState().scale).toBe(1.3)
+})
+
 test('a web page keeps its simple styles, for itself only, and runs and loads nothing', async () => {
   const styles = `<style>
     .note, table td { color: rgb(1, 2, 3) }

@@ -1,10 +1,10 @@
 // Web pages and plain text that bear a Word document's name.
 
+import { translate } from '../../locales'
 import { decodeText, type RenderContext, type RenderedView } from '../../viewer'
 import { element } from '../markup'
 import { readOnPage } from './batches'
 import { piecesOfText } from './html-pieces'
-import { followInnerLinks } from './inner-links'
 import { holdIn, readHtml, type ScopedMarkup } from './scoped-html'
 import { wordBinaryBaseCss } from './sheet-style'
 import { mountWordDocument } from './sheet-view'
@@ -28,11 +28,13 @@ export const renderWordText = async (
 ): Promise<RenderedView> => {
   const bytes = new Uint8Array(buffer)
   const scope = `data-word-text="word-text-${++viewCount}"`
-  const { css, needsWhitePaper, portions } =
+  const { css, needsWhitePaper, isUnfilled, portions } =
     kind === 'text'
       ? readText(decodeText(bytes).text, scope)
       : await readHtml(bytes, scope, target.ownerDocument, context.options.docx, context.signal)
-  const view = await mountWordDocument(
+  // The page of a web app, which its server sends for every address that it doesn't know.
+  if (isUnfilled) throw new Error(translate(context.options, 'word.error.invalidDocx'))
+  return mountWordDocument(
     {
       css: `${wordBinaryBaseCss}\n${css}`,
       needsWhitePaper,
@@ -41,12 +43,4 @@ export const renderWordText = async (
     target,
     context,
   )
-  const stopFollowing = followInnerLinks(target)
-  return {
-    $el: view.$el,
-    unmount() {
-      stopFollowing()
-      return view.unmount?.()
-    },
-  }
 }
