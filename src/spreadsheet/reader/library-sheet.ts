@@ -17,7 +17,7 @@ import type { HtmlSheet } from './sheet-html'
 /** A sheet of the library, perhaps with what its files don't give it: tables, pictures and charts. */
 export type LibrarySheet = WorkSheet & {
   '!tables'?: TableRecord[]
-  '!drawings'?: { images?: DrawingPicture[] }
+  '!drawings'?: { images?: (Omit<DrawingPicture, 'src'> & { dataURI?: string })[] }
   '!charts'?: HtmlSheet['charts']
 }
 
@@ -55,7 +55,7 @@ export const toViewerSheet = (sheet: LibrarySheet): HtmlSheet => {
     columns: (sheet['!cols'] ?? []) as ColumnRecord[],
     merges: sheet['!merges'] ?? [],
     tables: sheet['!tables'] ?? [],
-    pictures: sheet['!drawings']?.images ?? [],
+    pictures: (sheet['!drawings']?.images ?? []).map(({ dataURI = '', ...image }) => ({ ...image, src: dataURI })),
     charts: sheet['!charts'] ?? [],
   }
 }

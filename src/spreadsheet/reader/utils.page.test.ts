@@ -16,8 +16,11 @@ test('a page builds a sheet, fits its columns, writes it as HTML and reads that 
 
   const columns = utils.auto_fit_columns(sheet, { measureText, set: false })
   expect([columns.map(({ wpx }) => wpx), sheet['!cols']]).toEqual([[85, 55], undefined])
-  const page = utils.sheet_to_html(sheet, { autoFit: { padding: 0 }, measureText })
+  const logo = { id: 'logo', dataURI: 'data:image/png;base64,AA==', anchor: {} }
+  const pictured = { ...sheet, '!drawings': { images: [logo] } }
+  const page = utils.sheet_to_html(pictured, { autoFit: { padding: 0 }, measureText, drawings: true })
   expect(page).toContain('<col style="width:80px"/><col style="width:50px"/>')
+  expect(page).toContain(logo.dataURI)
   expect(page).toContain('>25%</td>')
 
   const table = new DOMParser().parseFromString(page, 'text/html').querySelector('table')!

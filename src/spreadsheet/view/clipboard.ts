@@ -4,10 +4,17 @@ export const toTabSeparated = (rows: readonly (readonly string[])[]) =>
     .map(row => row.map(text => (/[\t\r\n"]/.test(text) ? `"${text.replace(/"/g, '""')}"` : text)).join('\t'))
     .join('\n')
 
+/** The element that has the focus. Of one in a shadow root, the page only knows the root's host. */
+const findFocused = (page: Document) => {
+  let focused = page.activeElement
+  while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement
+  return focused
+}
+
 /** The way of pages that may not use the clipboard directly. */
 const copyWithTextArea = (page: Document, text: string) => {
   if (!page.body || typeof page.execCommand !== 'function') return false
-  const focused = page.activeElement
+  const focused = findFocused(page)
   const area = page.createElement('textarea')
   area.value = text
   area.readOnly = true

@@ -29,7 +29,7 @@ const readSelection = async (
   return texts
 }
 
-/** Brings a selection to the clipboard. What fails is told to the console: the reader sees no text arrive. */
+/** Answers whether a selection is in the clipboard now. What fails is told to the console. */
 export const copySelection = async (
   page: Document,
   request: CopyRequest,
@@ -39,10 +39,10 @@ export const copySelection = async (
 ) => {
   try {
     const texts = await readSelection(request, sheet, state, rows)
-    if (!(await copyTextToClipboard(page, toTabSeparated(texts)))) {
-      console.error('Spreadsheet copy failed: clipboard fallback returned false.')
-    }
+    if (await copyTextToClipboard(page, toTabSeparated(texts))) return true
+    console.error('Spreadsheet copy failed: clipboard fallback returned false.')
   } catch (error) {
     console.error('Spreadsheet copy failed:', error)
   }
+  return false
 }

@@ -37,6 +37,7 @@ export const createLightbox = ({ element, image, close }: ViewElements['lightbox
       image.src = src
       element.dataset.imageId = id
       setOpen(true)
+      // It must be visible at once, and not fade in, to take the focus.
       close.focus({ preventScroll: true })
     },
     destroy() {

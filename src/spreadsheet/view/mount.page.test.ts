@@ -5,6 +5,7 @@ import {
   findZoomProvider,
   type RenderContext,
   type RenderedView,
+  type ThumbnailAdapter,
 } from '../../viewer'
 import { createWorkbookFile } from '../test-workbook'
 import { columnLetters } from '../worker/cell-address'
@@ -16,6 +17,9 @@ afterEach(async () => {
   document.body.replaceChildren()
 })
 
+/** That of the view which opened last. */
+let thumbnail: ThumbnailAdapter | null = null
+
 /** Shows a file in a shadow root, as the viewer does. */
 const show = async (file: ArrayBuffer, type = 'xlsx', options: RenderContext['options'] = {}) => {
   const host = document.body.appendChild(document.createElement('div'))
@@ -23,11 +27,18 @@ const show = async (file: ArrayBuffer, type = 'xlsx', options: RenderContext['op
   const target = document.createElement('div')
   target.style.height = '100%'
   host.attachShadow({ mode: 'open' }).appendChild(target)
-  const context = { options: { locale: 'en', ...options }, filename: `a.${type}`, registerThumbnailAdapter() {} }
+  const context = {
+    options: { locale: 'en', ...options },
+    filename: `a.${type}`,
+    registerThumbnailAdapter(adapter: ThumbnailAdapter | null) {
+      thumbnail = adapter
+    },
+  }
   const view = await mountSpreadsheetView(file, target, type, context as unknown as RenderContext)
   mounted.push(view)
   const root = view.$el as HTMLElement
-  return { root, target, find: (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)] }
+  const find = (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)]
+  return { root, target, find }
 }
 
 const textRow = (row: number, ...texts: string[]) =>
@@ -66,6 +77,36 @@ test('the first visible sheet shows, and a tab leads to another', async () => {
   find('.sheet-tab')[1].click()
   find('.sheet-tab')[0].click()
   expect(grid.scrollTop).toBe(0)
+})
+
+test('the tab of the shown sheet comes into view, and the page around stays where it is', async () => {
+  document.body.appendChild(document.createElement('div')).style.height = '3000px'
+  const sheets = Array.from({ length: 16 }, (_, index) => ({ name: `Sheet ${index}`, cells: textRow(1, `${index}`) }))
+  const { find } = await show(createWorkbookFile({ sheets }))
+  const [strip, tab] = [find('.btn-group')[0], find('.sheet-tab')[8]]
+  // Without its animation, so that nobody has to wait for the end.
+  vi.spyOn(strip, 'scrollTo').mockImplementation((place: unknown) => {
+    strip.scrollLeft = (place as ScrollToOptions).left!
+  })
+  const middleOf = (element: Element) => {
+    const { left, right } = element.getBoundingClientRect()
+    return (left + right) / 2
+  }
+  for (let times = 0; times < 2; times++) {
+    strip.scrollLeft = 0
+    tab.click()
+    await vi.waitFor(() => expect(middleOf(tab)).toBeCloseTo(middleOf(strip), -1))
+  }
+  expect(scrollY).toBe(0)
+})
+
+test('a picture of the view waits for the sheet that was chosen', async () => {
+  const { find } = await show(book)
+  find('.sheet-tab')[1].click()
+  const aborted = thumbnail!.beforeCapture!({ signal: AbortSignal.abort('no more') })
+  await expect(aborted).rejects.toBe('no more')
+  await thumbnail!.beforeCapture!({})
+  expect(texts(find)).toContain('here too')
 })
 
 test('rows come while the reader scrolls, and a merged cell stays whole', async () => {
@@ -319,11 +360,22 @@ test('a tap and the arrow keys select cells, and focus nothing that could be typ
   const press = (key: string, change: KeyboardEventInit = {}) =>
     grid.dispatchEvent(new KeyboardEvent('keydown', { key, ...change }))
   press('ArrowRight', { shiftKey: true })
+  const canvas = (find('canvas')[0] as HTMLCanvasElement).getContext('2d')!
+  const edge = [90, 34 + 6 * 20, 30, 1].map(length => length * devicePixelRatio) as [number, number, number, number]
+  const edgeColors = () => new Set(new Uint32Array(canvas.getImageData(...edge).data.buffer)).size
+  await vi.waitFor(() => expect(edgeColors()).toBe(1))
   press('c', { ctrlKey: true })
   await vi.waitFor(() => expect(copied).toHaveBeenCalledWith('here too\t<b>no markup</b>'))
+  // What was copied is marked.
+  await vi.waitFor(() => expect(edgeColors()).toBeGreaterThan(1))
   press('End', { ctrlKey: true })
   press('c', { ctrlKey: true })
   await vi.waitFor(() => expect(copied).toHaveBeenLastCalledWith('<b>no markup</b>'))
+  // Where pages may not write to the clipboard, the copy takes another way.
+  copied.mockRejectedValueOnce(new Error('not allowed'))
+  const command = vi.spyOn(document, 'execCommand').mockReturnValue(true)
+  press('c', { ctrlKey: true })
+  await vi.waitFor(() => expect(command).toHaveBeenCalledWith('copy'))
   expect((root.getRootNode() as ShadowRoot).activeElement).toBe(grid)
   expect(find('input, textarea, [contenteditable]')).toEqual([])
 })
@@ -366,6 +418,7 @@ test('a double click opens a picture, and Escape leads back', async () => {
   expect(lightbox!.dataset.open).toBe('false')
   click(5)
   expect([lightbox!.dataset.open, lightbox!.dataset.imageId]).toEqual(['true', 'p'])
+  expect((root.getRootNode() as ShadowRoot).activeElement).toBe(lightbox!.querySelector('button'))
   document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }))
   expect(lightbox!.dataset.open).toBe('false')
   expect((root.getRootNode() as ShadowRoot).activeElement).toBe(grid)
@@ -383,9 +436,9 @@ test.each([
 
 test('a file that can’t be read fails with words for the reader, and leaves nothing running', async () => {
   const terminated = vi.spyOn(Worker.prototype, 'terminate')
-  await expect(show(book.slice(0, 500))).rejects.toMatchObject({
-    paxelErrorMessage: 'This workbook is damaged and can’t be read.',
-  })
+  const told = 'This workbook is damaged and can’t be read.'
+  const opened = expect(show(book.slice(0, 500))).rejects.toMatchObject({ paxelErrorMessage: told })
+  await Promise.all([opened, expect(thumbnail!.beforeCapture!({})).rejects.toThrow(told)])
   await expect(show(book, 'xlsx', { spreadsheet: { worker: true, workerUrl: '/nowhere.js' } })).rejects.toThrow()
   expect(terminated).toHaveBeenCalledOnce()
 })

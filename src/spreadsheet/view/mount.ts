@@ -98,7 +98,10 @@ export const mountSpreadsheetView = async (
   registerZoomProvider(root, zoom)
   registerSearchProvider(root, search.provider)
   registerViewStateProvider(root, viewState.provider)
-  context.registerThumbnailAdapter({ getTarget: () => elements.wrapper })
+  context.registerThumbnailAdapter({
+    beforeCapture: ({ signal }) => viewer.waitForRows(signal),
+    getTarget: () => elements.wrapper,
+  })
 
   const unmount = () => {
     viewState.dispose()
@@ -126,6 +129,8 @@ export const mountSpreadsheetView = async (
     await viewer.open(sheets)
     context.onProgressiveRender?.()
   } catch (error) {
+    // Whoever waits for the view hears of it as well.
+    if (!signal?.aborted) viewer.fail(error)
     unmount()
     throw signal?.aborted ? error : attachErrorMessage(error, errorText(error))
   } finally {

@@ -37,11 +37,12 @@ export const createOverlay = ({ imageViewport, layer }: Pick<ViewElements, 'imag
       x + width >= -margin && x <= viewport.width + margin && y + height >= -margin && y <= viewport.height + margin
     )
   }
-  const createImage = ({ id, src }: PlacedImage) => {
+  const createImage = ({ id, src }: PlacedImage, order: number) => {
     const image = page.createElement('img')
     image.className = 'excel-image'
     image.src = src
     image.alt = id
+    image.dataset.imageIndex = String(order)
     image.draggable = false
     return image
   }
@@ -69,7 +70,7 @@ export const createOverlay = ({ imageViewport, layer }: Pick<ViewElements, 'imag
           known?.remove()
           shown.delete(object)
         } else if (!known) {
-          const element = 'series' in object ? renderChartElement(page, object) : createImage(object)
+          const element = 'series' in object ? renderChartElement(page, object) : createImage(object, order)
           place(element, object, order)
           shown.set(object, layer.appendChild(element))
         } else if (isZoomed) place(known, object, order)

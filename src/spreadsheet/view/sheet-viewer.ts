@@ -1,5 +1,6 @@
 // Shows one sheet of the workbook at a time: asks for the rows around the reader, and lets the grid draw them.
 import type { Translator } from '../../locales'
+import { waitForFrame, waitForPaint } from '../../viewer'
 import type { SheetListEntry, SheetPage } from '../protocol'
 import { copySelection } from './copy-selection'
 import type { ViewElements } from './elements'
@@ -60,6 +61,8 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
   /** The zoom in which each sheet opened. */
   const openingZooms = new Map<number, number>()
   let sheets: SheetListEntry[] = []
+  /** There is nothing to show, and nothing will come. */
+  let isEmpty = false
   let current = -1
   let state: VirtualSheetState | undefined
   let grid: GridControl | undefined
@@ -132,8 +135,10 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
       resizableColumns: settings.resizableColumns,
       resizableRows: settings.resizableRows,
       searchCell: (row, col) => markOf({ sheet, row, col }),
-      copySelection: request => {
-        if (state) copySelection(page, request, sheet, state, rows)
+      async copySelection(request) {
+        const isCopied = state !== undefined && (await copySelection(page, request, sheet, state, rows))
+        // The outline is that of another sheet by now, if the reader went on meanwhile.
+        return isCopied && sheet === current
       },
     })
     if (grid) grid.load({ config, columns, rows: shownRows })
@@ -252,11 +257,23 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     /** Takes the list of sheets and shows the first that isn't hidden. */
     async open(list: SheetListEntry[]) {
       sheets = list
+      isEmpty = !list.length
       tabs.setSheets(list)
       const first = list.find(({ hidden }) => !hidden) ?? list[0]
       if (first) await showSheet(first.id)
     },
     showSheet,
+    /** Shows why there are no cells. */
+    fail,
+    /** Resolves when the chosen sheet is drawn; rejects with what readers are told instead. */
+    async waitForRows(signal?: AbortSignal) {
+      while (!state && !errorText && !isEmpty && !destroyed) {
+        if (signal?.aborted) throw signal.reason ?? new DOMException('Aborted', 'AbortError')
+        await waitForFrame()
+      }
+      if (errorText) throw new Error(errorText)
+      await waitForPaint()
+    },
     /** Resolves when the shown sheet is known to its end. */
     waitForEnd: async () => completions.get(current),
     redraw: () => grid?.draw(),

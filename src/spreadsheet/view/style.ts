@@ -135,6 +135,8 @@ ${root} .loading {
   justify-content: center;
   padding: 24px;
   background: rgba(255, 255, 255, 0.86);
+  -webkit-backdrop-filter: blur(6px);
+  backdrop-filter: blur(6px);
 }
 ${dark} .loading { background: rgba(15, 23, 42, 0.86); }
 ${root} .loading-card { display: flex; align-items: center; width: 100%; max-width: 460px; }
@@ -195,7 +197,12 @@ ${root} .excel-image-lightbox {
   pointer-events: none;
   transition: opacity 0.18s, visibility 0.18s;
 }
-${root} .excel-image-lightbox[data-open="true"] { opacity: 1; visibility: visible; pointer-events: auto; }
+${root} .excel-image-lightbox[data-open="true"] {
+  opacity: 1;
+  visibility: visible;
+  pointer-events: auto;
+  transition-property: opacity;
+}
 ${root} .excel-image-lightbox img {
   max-width: 100%;
   max-height: 100%;

@@ -28,6 +28,13 @@ class LostParser extends EventTarget implements WorkerLike {
   terminate = vi.fn()
 }
 
+test('whoever asks while the parser is ended hears of it', async () => {
+  const client = createWorkbookClient(() => new LostParser())
+  const asked = [client.search({ query: 'a' }), client.readPage({ sheet: 0 })]
+  client.destroy(new Error('gone'))
+  await Promise.all(asked.map(answer => expect(answer).rejects.toThrow('gone')))
+})
+
 test('a sheet in which the parser is lost costs itself only', async () => {
   const parsers: LostParser[] = []
   const client = createWorkbookClient(() => {

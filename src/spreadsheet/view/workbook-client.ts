@@ -80,6 +80,12 @@ export const createWorkbookClient = (createTransport: () => WorkerLike) => {
   /** The workbook, in a parser that may have to read it anew. */
   let opened: Promise<unknown> = Promise.resolve()
   let reopen = () => {}
+  /** Why there is no parser any more. */
+  let ended: Error | undefined
+  const whenOpened = async () => {
+    await opened
+    if (ended) throw ended
+  }
   /** A parser that is lost in one sheet goes, and another one reads the workbook for the others. */
   const replaceParser = () => {
     rejectAll(new Error('The sheet takes too long to read.'))
@@ -97,7 +103,7 @@ export const createWorkbookClient = (createTransport: () => WorkerLike) => {
       return open(request)
     },
     async readPage(request: Omit<PageRequest, 'sessionId'>) {
-      await opened
+      await whenOpened()
       // The end of a large sheet may take its time: it is read while others have their turns.
       const limit = request.whole ? undefined : createTimeLimit(replaceParser)
       try {
@@ -111,15 +117,16 @@ export const createWorkbookClient = (createTransport: () => WorkerLike) => {
       }
     },
     async search(request: Omit<SearchRequest, 'requestId'>) {
-      await opened
+      await whenOpened()
       return new Promise<WorkbookSearchMatch[]>((resolve, reject) => {
         const requestId = ++lastId
         searches.set(requestId, { resolve, reject })
         bridge.emit('searchWorkbook', { ...request, requestId })
       })
     },
-    /** Ends the parser; whoever still waits gets the error. */
+    /** Ends the parser; whoever still waits, or asks later, gets the error. */
     destroy(reason: Error) {
+      ended = reason
       rejectAll(reason)
       bridge.destroy()
     },

@@ -1,4 +1,5 @@
 // Pictures that stand in cells: as rich values that a cell's metadata points to, or called by a DISPIMG formula.
+import { columnLetters } from './cell-address'
 import type { WorkbookPackage } from './package'
 import type { CellPicture, CellRecord, SheetRow } from './sheet'
 import {
@@ -99,7 +100,8 @@ export const readCellImages = (archive: WorkbookPackage, workbookPath: string) =
       for (const [row, { cells }] of rows) {
         cells.forEach((cell, col) => {
           const picture = cell && pictureOf(cell)
-          if (picture) found.push({ ...picture, id: `cell-image-${row}-${col}-${picture.id}`, row, col })
+          if (!picture) return
+          found.push({ ...picture, id: `cell-image-${columnLetters(col)}${row + 1}-${picture.id}`, row, col })
         })
       }
       return found

@@ -160,7 +160,7 @@ test('a picture takes the place of the text of its cell', async () => {
   )
   expect(data).toEqual([['', '', '1']])
   expect(structure!.images).toMatchObject([
-    { src: 'data:image/png;base64,AQ==', left: 64, top: 0, width: 64, height: 20 },
+    { id: 'cell-image-B1-ID_7F3A', src: 'data:image/png;base64,AQ==', left: 64, top: 0, width: 64, height: 20 },
   ])
 })
 

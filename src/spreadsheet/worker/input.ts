@@ -57,6 +57,12 @@ const isPlainText = (head: Uint8Array, { textEncoding }: InputHints) => {
   }
 }
 
+/** Exported tables of markup come as delimited text too. Fields may begin with a tag, but hardly end with one as well. */
+const holdsTable = (text: string) => {
+  const content = text.trim()
+  return content.startsWith('<') && content.endsWith('>') && /<(?:\w+:)?table[\s>]/i.test(content)
+}
+
 /** How files begin that are surely no spreadsheets: documents, pictures, archives, programs. */
 const foreignSignatures = [
   [0x25, 0x50, 0x44, 0x46],
@@ -79,7 +85,7 @@ export const classifySpreadsheetInput = (data: ArrayBuffer, hints: InputHints): 
     isDelimitedTextInput(hints) ? !isZipPackage(bytes) && !isCompoundFile(bytes) : looksLikeTextSpreadsheet(data, hints)
   ) {
     const { text } = decodeText(data, hints.textEncoding || 'auto')
-    const isMarkup = !isDelimitedTextInput(hints) && /^[\s\ufeff]*</.test(text)
+    const isMarkup = isDelimitedTextInput(hints) ? holdsTable(text) : /^\s*</.test(text)
     return { kind: 'text', data: text.replace(/^\ufeff/, ''), isMarkup }
   }
   if (!bytes.length) throw new SpreadsheetError('damaged', 'The file is empty.')

@@ -56,9 +56,22 @@ type ReadNext = (this: Uint8Array & { l: number }, size: number, kind?: string) 
  */
 const withinParts = <Result>(read: () => Result): Result => {
   let readNext: ReadNext
+  let part: Uint8Array | undefined
+  /** The length of all texts that were read of the part. */
+  let letters = 0
   const readWithin: ReadNext = function (size, kind) {
-    if (this.l + size > this.length + slack) throw new RangeError('A part of the workbook ends too early.')
-    return readNext.call(this, size, kind)
+    if (part !== this) letters = 0
+    part = this
+    const left = this.length - this.l
+    const isText = kind !== undefined && kind.length > 1
+    // A long text ends where its part does: previews of Excel 2007 wrote names whose length the library misreads.
+    const length = isText && left > 0 && size > left + slack ? left : size
+    if (isText) letters += length
+    // Texts that are longer together than their part lie inside of each other: thousands may each be as long as it.
+    if (length > left + slack || letters > this.length + slack) {
+      throw new RangeError('A part of the workbook ends too early.')
+    }
+    return readNext.call(this, length, kind)
   }
   Object.defineProperty(Uint8Array.prototype, 'read_shift', {
     configurable: true,

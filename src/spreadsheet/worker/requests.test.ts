@@ -56,6 +56,8 @@ test.each([
   ],
   ['text that names its separator', 'csv', 'sep=;\r\n1,5;=1+1\r\n', ['1,5', '=1+1'], undefined],
   ['text that looks like another format', 'csv', 'TABLE\tPK\n<b>\t{\\rtf', ['TABLE', 'PK'], ['<b>', '{\\rtf']],
+  ['an HTML table under the name of a text', 'csv', '<table><tr><td>a,b</td></tr></table>\n', ['a,b'], undefined],
+  ['text that begins with a tag', 'csv', '<table>,rows of cells', ['<table>', 'rows of cells'], undefined],
   [
     'an HTML table under the name of a workbook',
     'xls',
@@ -337,8 +339,17 @@ test('a damaged workbook of binary records shows what is left of it, or fails', 
     .bytes.fill(0)
   const { readPage } = await open(file as ArrayBuffer, 'xlsb')
   expect((await readPage()).data).toEqual([['a']])
-  const cut = zipSync({ ...parts, 'xl/sharedStrings.bin': Uint8Array.from(endless) })
-  expect((await open(cut.buffer as ArrayBuffer, 'xlsb')).reply.type).toBe('parseError')
+  // Thousands of texts that all begin inside of each other.
+  const nested = Array(9000).fill([19, 5, 0, 0, 80, 0, 0]).flat()
+  for (const texts of [endless, nested]) {
+    const cut = zipSync({ ...parts, 'xl/sharedStrings.bin': Uint8Array.from(texts) })
+    expect((await open(cut.buffer as ArrayBuffer, 'xlsb')).reply.type).toBe('parseError')
+  }
+  // The name of the sheet, millions of letters long.
+  const names = parts['xl/workbook.bin']
+  names[names.findIndex((_, at) => `${names.subarray(at, at + 6)}` === '1,0,0,0,65,0') + 2] = 255
+  const misnamed = await open(zipSync(parts).buffer as ArrayBuffer, 'xlsb')
+  expect(misnamed.reply.payload).toMatchObject({ sheets: [{ name: 'Sheet1', rowCount: 1 }] })
 })
 
 test('a large picture that shows in thousands of places shows in the first of them', async () => {

@@ -93,7 +93,8 @@ export interface GridConfig {
   BODY_CELL_RENDER_METHOD(cell: GridCell): CellContent | undefined
   /** The text of a row number. */
   BODY_CELL_FORMATTER_METHOD(cell: GridCell): string
-  BEFORE_COPY_METHOD?(request: CopyRequest): void
+  /** Copies; answers whether that went well, which the selection's outline then shows. */
+  BEFORE_COPY_METHOD?(request: CopyRequest): Promise<boolean>
 }
 
 export interface GridEvents {

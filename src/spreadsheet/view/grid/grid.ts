@@ -2,7 +2,7 @@
 import { type Axis, createAxis } from './axis'
 import type { GridColumn, GridConfig, GridEvents, GridRows } from './config'
 import type { Frame } from './frame'
-import { paintFrame } from './painter'
+import { paintFrame, type SelectedArea } from './painter'
 import { createResizing } from './resizing'
 import { createScroller } from './scroller'
 import { createSelection } from './selection'
@@ -16,6 +16,8 @@ interface GridSettings {
 }
 
 const resizeReach = 5
+
+const keyOf = ({ xArr, yArr }: SelectedArea) => `${xArr} ${yArr}`
 
 export const createGrid = (host: HTMLElement, initial: GridSettings) => {
   const page = host.ownerDocument
@@ -41,6 +43,8 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
   let width = 0
   let height = 0
   let frameRequest = 0
+  /** The area that was copied last; it is marked while it is selected. */
+  let copied = ''
   /** While an edge is dragged, where it is. */
   let resizeLine: { kind: 'column' | 'row'; at: number } | undefined
 
@@ -70,7 +74,8 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     const frame = getFrame()
     const { drawn, isComplete } = strips.update(frame)
     if (!isComplete) requestPaint()
-    paintFrame(context, frame, drawn, selection.getArea())
+    const area = selection.getArea()
+    paintFrame(context, frame, drawn, area && { ...area, isCopied: keyOf(area) === copied })
     if (resizeLine) {
       context.fillStyle = config.RESIZE_LINE_COLOR
       if (resizeLine.kind === 'column') context.fillRect(resizeLine.at - 1, 0, 2, height)
@@ -123,9 +128,12 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
       scroller.scrollTo({ y: scroller.position.y + rowAxis.start(to.row) - rowAxis.start(from.row) })
     },
     onChange: requestPaint,
-    onCopy() {
+    async onCopy() {
       const area = selection.getArea()
-      if (area && selection.focusCell) config.BEFORE_COPY_METHOD?.({ focusCell: selection.focusCell, ...area })
+      const { focusCell } = selection
+      if (!area || !focusCell || !(await config.BEFORE_COPY_METHOD?.({ focusCell, ...area }))) return
+      copied = keyOf(area)
+      requestPaint()
     },
   })
 
@@ -211,6 +219,7 @@ export const createGrid = (host: HTMLElement, initial: GridSettings) => {
     /** Begins anew with other contents: nothing of the earlier ones shows or is selected any more. */
     clear() {
       selection.clear()
+      copied = ''
       strips.clear()
       requestPaint()
     },

@@ -7,6 +7,8 @@ import type { DrawnCell } from './strips'
 export interface SelectedArea {
   xArr: [number, number]
   yArr: [number, number]
+  /** Its cells are in the clipboard, which its outline shows. */
+  isCopied?: boolean
 }
 
 /** Puts lengths and places on whole pixels of the screen, where lines are sharp and may overlap. */
@@ -99,7 +101,7 @@ const drawCells = (context: CanvasRenderingContext2D, { config, x, y }: Frame, c
   context.translate(x, y)
 }
 
-const drawSelection = (context: CanvasRenderingContext2D, frame: Frame, { xArr, yArr }: SelectedArea) => {
+const drawSelection = (context: CanvasRenderingContext2D, frame: Frame, { xArr, yArr, isCopied }: SelectedArea) => {
   const { config, rows, columns, x, y } = frame
   const left = columns.start(xArr[0] - 1) - x
   const top = rows.start(yArr[0]) - y
@@ -109,7 +111,9 @@ const drawSelection = (context: CanvasRenderingContext2D, frame: Frame, { xArr, 
   context.fillRect(left, top, width, height)
   context.strokeStyle = config.SELECT_BORDER_COLOR
   context.lineWidth = 2
+  if (isCopied) context.setLineDash([6, 4])
   context.strokeRect(left, top, width - 1, height - 1)
+  context.setLineDash([])
 }
 
 const drawHeaders = (context: CanvasRenderingContext2D, frame: Frame, selected: SelectedArea | undefined) => {
