@@ -30,11 +30,14 @@ export const createPptxExportAdapter = (viewer: PptxViewer, whole: Promise<void>
   },
 })
 
-/** The picture that is stored in the file, else the first slide as it is drawn. `settled` ends with the load. */
+/**
+ * The picture that is stored in the file, else the first slide as it is drawn. `waitUntilShown` ends with the load, and
+ * rejects with what readers are told when it fails.
+ */
 export const createPptxThumbnailAdapter = (
   target: HTMLElement,
   getViewer: () => PptxViewer | undefined,
-  settled: Promise<unknown>,
+  waitUntilShown: () => Promise<unknown>,
 ): ThumbnailAdapter => ({
   captureSource: 'embedded',
   async beforeCapture({ signal }) {
@@ -42,7 +45,7 @@ export const createPptxThumbnailAdapter = (
       signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
     })
     if (signal?.aborted) throw signal.reason
-    await Promise.race([settled, aborted])
+    await Promise.race([waitUntilShown(), aborted])
   },
   async capture() {
     const url = getViewer()?.thumbnailUrl

@@ -122,6 +122,7 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
       createElement(page, 'strong', '', title),
       createElement(page, 'span', '', message),
     )
+    card.setAttribute('role', 'status')
     const section = createElement(page, 'section', 'slide korvel-pptx-slide-error', card)
     section.style.cssText = `width:${size.width}px;height:${size.height}px`
     return section.outerHTML

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { createViewer, findZoomProvider } from '../../viewer'
+import { createViewer, errorToMessage, findZoomProvider, type RenderContext, type ThumbnailAdapter } from '../../viewer'
 import { pptxRendererPackage } from '../package'
 import { makeDeck, relationship, shape } from '../test-deck'
+import { renderPresentation } from './presentation-view'
 import { open, options } from './test-view'
 
 afterEach(() => document.body.replaceChildren())
@@ -119,6 +120,31 @@ test('the stored picture of a deck is its thumbnail', async () => {
   await thumbnail!.beforeCapture!({})
   expect(await thumbnail!.capture!({})).toMatchObject({ type: 'image/jpeg', size: 2 })
   await view.unmount!()
+})
+
+test('who waits for the thumbnail of a deck that isn’t shown learns why', async () => {
+  /** What the load says about a deck, and what its thumbnail does. */
+  const load = async (data: ArrayBuffer, settings: Partial<RenderContext> = {}) => {
+    let waiting: unknown
+    const context = {
+      options,
+      registerExportAdapter() {},
+      registerThumbnailAdapter(adapter: ThumbnailAdapter | null) {
+        if (adapter) waiting = Promise.resolve(adapter.beforeCapture!({})).catch(({ message }) => message)
+      },
+      ...settings,
+    } as unknown as RenderContext
+    const told = await renderPresentation(data, document.createElement('div'), context).then(() => '', errorToMessage)
+    return [told, await waiting]
+  }
+  const [told, waited] = await load(new ArrayBuffer(9))
+  expect(told).toContain('too small to read')
+  expect(waited).toBe(told)
+  const abort = new AbortController()
+  setTimeout(() => abort.abort(new Error('Closed')), 50)
+  expect(await load(makeDeck(numbered(200)), { signal: abort.signal })).toEqual(['Closed', 'Closed'])
+  const [lost] = await load(makeDeck(numbered(1)), { options: { ...options, presentation: { workerUrl: 'https://' } } })
+  expect(lost).toContain('Check presentation.workerUrl')
 })
 
 test('closing leaves nothing behind, also while the deck still loads', async () => {

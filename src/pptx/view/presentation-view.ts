@@ -36,6 +36,10 @@ const findWorkerUrl = async ({ options: { presentation }, signal }: RenderContex
   throw new Error('PPTX Worker URL is unavailable. Run paxel-copy-assets or provide presentation.workerUrl.')
 }
 
+const failWithoutWorker = (cause: unknown): never => {
+  throw createPptxDiagnosticError('PPTX_WORKER_FAILED', 'worker-runtime', cause)
+}
+
 const startWorker = (url: string | undefined, type: WorkerType | undefined) =>
   url
     ? new Worker(url, { type })
@@ -137,23 +141,25 @@ export const renderPresentation = async (
       registerZoomProvider(shell, createZoomProvider(opened, zoomChanges.subscribe))
     })
 
+  const describe = (error: unknown) => formatPptxDiagnostic(toDiagnosticError(error), translate)
   try {
     if (buffer.byteLength > largestFile) {
       const detail = `${buffer.byteLength} bytes > ${largestFile} bytes`
       throw createPptxDiagnosticError('PPTX_FILE_TOO_LARGE', 'preflight', detail)
     }
-    const workerUrl = await unlessAborted(findWorkerUrl(context, page), signal)
-    const shown = show(workerUrl)
-    context.registerThumbnailAdapter(createPptxThumbnailAdapter(surface, () => viewer, shown))
-    await unlessAborted(shown, signal)
+    const workerUrl = await unlessAborted(findWorkerUrl(context, page).catch(failWithoutWorker), signal)
+    const shown = unlessAborted(show(workerUrl), signal)
+    const waitUntilShown = () =>
+      shown.catch(error => {
+        throw signal?.aborted ? error : new Error(describe(error))
+      })
+    context.registerThumbnailAdapter(createPptxThumbnailAdapter(surface, () => viewer, waitUntilShown))
+    await shown
   } catch (error) {
     unmount()
     if (signal?.aborted) throw error
-    const diagnostic = toDiagnosticError(error)
-    throw attachErrorMessage(
-      new Error(diagnostic.detail || diagnostic.code),
-      formatPptxDiagnostic(diagnostic, translate),
-    )
+    const { detail, code } = toDiagnosticError(error)
+    throw attachErrorMessage(new Error(detail || code), describe(error))
   }
   context.registerExportAdapter(createPptxExportAdapter(viewer!, whole))
   return { $el: shell, unmount }

@@ -71,11 +71,13 @@ test('lists count on from their start, and text stands at its margin', async () 
     )
   const list = (id: number, x: number) =>
     shape({ id, box: [x, 0, 400, 300], paragraphs: item('a') + item('inner', 'lvl="1"') + item('b') + item('c') })
-  const [slide] = await draw({ slides: [list(2, 0) + list(3, 500)] })
+  const vertical = shape({ box: [0, 0, 100, 300], body: '<a:bodyPr vert="eaVert"/>', paragraphs: item('down') })
+  const [slide, turned] = await draw({ slides: [list(2, 0) + list(3, 500), vertical] })
   const marks = [...slide.querySelectorAll('.numeric-bullet-style')].map(({ textContent }) => textContent)
   expect(marks).toEqual(['3. ', '3. ', '4. ', '5. ', '3. ', '3. ', '4. ', '5. '])
   // 48 pixels of margin behind the 9.6 of the box.
   expect(boxOf(textIn(slide, 'b'))[0]).toBe(58)
+  expect(boxOf(textIn(turned, 'down'))[1]).toBe(53)
 })
 
 test('lists begin anew below another item and behind other text', async () => {
@@ -93,21 +95,35 @@ test('lists begin anew below another item and behind other text', async () => {
 
 test('lines stand where spacing, direction and baseline put them', async () => {
   const spaced = '<a:pPr><a:lnSpc><a:spcPts val="3000"/></a:lnSpc><a:spcBef><a:spcPts val="1500"/></a:spcBef></a:pPr>'
-  const [slide] = await draw({
-    slides: [
-      shape({
-        box: [0, 0, 400, 400],
-        paragraphs:
-          paragraph('first', spaced) +
-          paragraph('second', spaced, '<a:rPr baseline="30000"/>') +
-          paragraph('right', '<a:pPr algn="r" rtl="1"/>'),
-      }),
-    ],
+  const paragraphs =
+    paragraph('first', spaced) +
+    paragraph('second', spaced, '<a:rPr baseline="30000"/>') +
+    paragraph('right', '<a:pPr algn="r" rtl="1"/>')
+  const box: [number, number, number, number] = [0, 0, 400, 400]
+  const [slide, turned] = await draw({
+    slides: [shape({ box, paragraphs }), shape({ box, paragraphs, body: '<a:bodyPr vert="eaVert"/>' })],
   })
   const [first, second] = [...slide.querySelectorAll('.slide-prgrph')].map(boxOf)
   expect([first[1], first[3], second[1]]).toEqual([5, 40, 65])
+  const [right, left] = [...turned.querySelectorAll('.slide-prgrph')].map(boxOf)
+  expect([right[0] - left[0], left[1]]).toEqual([46, right[1]])
   expect(getComputedStyle(textIn(slide, 'second')).verticalAlign).toBe('7.2px')
   expect(boxOf(textIn(slide, 'right'))[0]).toBeGreaterThan(300)
+})
+
+test('lines are as high as their text, or as it would be, and nothing shows of what isn’t there', async () => {
+  const run = (text: string, size: number) => `<a:r><a:rPr sz="${size}" u="sng"/><a:t>${text}</a:t></a:r>`
+  const lines = [
+    run('a', 1500),
+    '<a:endParaRPr sz="3000" u="sng"/>',
+    run('', 3000),
+    `${run('a', 1500)}<a:br><a:rPr sz="6000"/></a:br>${run('b', 1500)}`,
+    `${run('a', 1500)}<a:br/>${run('', 3000)}`,
+  ]
+  const paragraphs = lines.map(line => `<a:p>${line}</a:p>`).join('')
+  const [slide] = await draw({ slides: [shape({ box: [0, 0, 400, 400], paragraphs })] })
+  expect([...slide.querySelectorAll('.slide-prgrph')].map(row => boxOf(row)[3])).toEqual([24, 48, 48, 48, 72])
+  expect(getComputedStyle(textIn(slide, '\u00a0')).textDecorationLine).toBe('none')
 })
 
 test('tabs lead to the stop that their paragraph sets', async () => {
@@ -292,6 +308,18 @@ const png = Uint8Array.from(
   atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
   letter => letter.charCodeAt(0),
 )
+
+test('large bullets don’t move lines apart', async () => {
+  const marks = ['<a:buNone/>', '<a:buChar char="•"/>', '<a:buBlip><a:blip r:embed="pic"/></a:buBlip>']
+  const paragraphs = marks.map(mark => paragraph('a', `<a:pPr><a:buSzPct val="250000"/>${mark}</a:pPr>`)).join('')
+  const [slide] = await draw({
+    slides: [shape({ box: [0, 0, 400, 400], paragraphs })],
+    slideParts: { 0: { relationships: relationship('pic', 'image', '../media/a.png') } },
+    parts: { 'ppt/media/a.png': png },
+  })
+  expect([...slide.querySelectorAll('.slide-prgrph')].map(row => boxOf(row)[3])).toEqual([29, 29, 29])
+  expect(boxOf(slide.querySelector('img')!)[3]).toBe(60)
+})
 
 test('pictures are cropped, stretched and recoloured, and one that is missing leaves the slide whole', async () => {
   const wide =

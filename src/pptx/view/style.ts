@@ -18,6 +18,11 @@ const chartSign = [
   )
   .join(', ')
 
+/** Large bullets reach into the lines around them instead of moving these apart. */
+const bulletStyle = `
+${slideMarkup} .pptx-bullet { flex: none; white-space: pre; line-height: 0; }
+${slideMarkup} .pptx-bullet img { height: 1em; margin-block-start: -1em; }`
+
 /** Part of the contract with the worker, whose markup brings positions, sizes and letters but no layout of its own. */
 const slideStyle = `
 ${slideMarkup} .slide {
@@ -52,7 +57,7 @@ ${slideMarkup} .pptx-centered { display: grid; grid-template-columns: fit-conten
 ${slideMarkup} .pptx-centered.v-mid { align-content: center; }
 ${slideMarkup} .pptx-centered.v-down { align-content: end; }
 ${slideMarkup} .pptx-columns { display: block; column-fill: auto; }
-${slideMarkup} .pptx-bullet { flex: none; white-space: pre; }
+${bulletStyle}
 ${slideMarkup} .pptx-marker { flex: none; }
 ${slideMarkup} .pregraph-ltr { direction: ltr; }
 ${slideMarkup} .pregraph-rtl { direction: rtl; }
@@ -199,9 +204,9 @@ ${shell} {
   color: var(--pptx-text);
   font-family: Aptos, "Segoe UI", "PingFang SC", "Microsoft YaHei", sans-serif;
 }
-[data-viewer-theme="dark"] ${shell}, :host([data-viewer-theme="dark"]) ${shell} { ${dark} }
+[data-viewer-theme="dark"] ${shell} { ${dark} }
 @media (prefers-color-scheme: dark) {
-  [data-viewer-theme="system"] ${shell}, :host([data-viewer-theme="system"]) ${shell} { ${dark} }
+  [data-viewer-theme="system"] ${shell} { ${dark} }
 }
 .pptx-render-surface {
   box-sizing: border-box;

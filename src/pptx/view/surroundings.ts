@@ -24,6 +24,7 @@ export const createSurroundings = (page: Document, translate: Translator) => {
     createElement(page, 'span', 'pptx-slideshow-button-key', 'F5 / P'),
   )
   button.type = 'button'
+  button.setAttribute('aria-pressed', 'false')
   button.hidden = true
   const surface = createElement(page, 'div', 'pptx-render-surface is-loading')
   const shell = createElement(page, 'div', 'pptx-viewer-shell', loading, button, surface)

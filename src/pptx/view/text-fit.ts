@@ -8,7 +8,13 @@ const tolerance = 1
 
 /** What is scaled of an element: the lengths that its text gives it. */
 const textProperties = ['font-size', 'line-height', 'padding-left', 'padding-right'] as const
-const rowProperties = ['line-height', 'margin-top', 'margin-bottom', 'padding-left', 'padding-right'] as const
+const rowProperties = [
+  'line-height',
+  'margin-block-start',
+  'margin-block-end',
+  'padding-inline-start',
+  'padding-inline-end',
+] as const
 
 interface ScaledLength {
   style: CSSStyleDeclaration
@@ -32,7 +38,7 @@ const collectLengths = (box: HTMLElement): ScaledLength[] => {
   return [
     ...lengthsOf('.text-block, .pptx-bullet', textProperties),
     ...lengthsOf('.slide-prgrph', rowProperties),
-    ...lengthsOf('.pptx-marker', ['min-width']),
+    ...lengthsOf('.pptx-marker', ['min-inline-size']),
   ].filter(({ base }) => base > 0)
 }
 

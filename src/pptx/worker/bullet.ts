@@ -66,5 +66,5 @@ export const renderBullet = (style: ParagraphStyle, firstRun: XmlElement | undef
     return markup('', '', escapeHtml(symbolBullet(typeface, kind.attributes.char ?? '')))
   }
   const picture = findPicture(childOf(kind, 'a:blip'), scene)
-  return markup('', '', picture ? `<img src='${picture}' alt='' style='height:1em;'/>` : '‣')
+  return markup('', '', picture ? `<img src='${picture}' alt=''/>` : '‣')
 }

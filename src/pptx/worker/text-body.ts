@@ -3,7 +3,7 @@
 import { threeDecimals } from '../../codecs/drawing/shape-geometry'
 import { renderBullet } from './bullet'
 import { px } from './placement'
-import { renderText, runFontSize } from './text-run'
+import { renderEmptyLine, renderText, runFontSize } from './text-run'
 import {
   firstAttribute,
   firstChild,
@@ -18,7 +18,7 @@ import { childOf, elementsOf, numberOf, textOf, toFraction, toNumber, type XmlEl
 /** The height of a line of text without line spacing, in font sizes. */
 const singleLine = 1.2
 
-const propertiesOf = (run: XmlElement) => childOf(run, 'a:rPr')
+const propertiesOf = (run: XmlElement | undefined) => childOf(run, 'a:rPr')
 
 /** The space before or after a paragraph; a share is one of its largest text. */
 const spacing = (element: XmlElement | undefined, textSize: number) => {
@@ -50,8 +50,8 @@ const rowCss = (style: ParagraphStyle, textSize: number, isFirst: boolean, isLas
   const after = isLast ? 0 : spacing(firstChild(style.sources, 'a:spcAft'), textSize)
   return [
     `line-height:${lineHeight(style, textSize)};`,
-    before ? `margin-top:${px(before)};` : '',
-    after ? `margin-bottom:${px(after)};` : '',
+    before ? `margin-block-start:${px(before)};` : '',
+    after ? `margin-block-end:${px(after)};` : '',
   ].join('')
 }
 
@@ -79,36 +79,50 @@ const tabCss = ({ sources }: ParagraphStyle) => {
 }
 
 const renderRun = (run: XmlElement, style: ParagraphStyle) => {
-  if (run.name === 'a:br') return renderText('\n', propertiesOf(run), style)
   const isSlideNumber = run.name === 'a:fld' && run.attributes.type?.toLowerCase() === 'slidenum'
   const { displayNumber } = style.styles.scene.context
   const text = isSlideNumber ? String(displayNumber) : textOf(childOf(run, 'a:t'))
   return text && renderText(text, propertiesOf(run), style, isSlideNumber ? " data-pptx-field='slidenum'" : '')
 }
 
+/** The texts and breaks of a paragraph. `end` are the properties of its end. */
+const renderLines = (runs: XmlElement[], end: XmlElement | undefined, style: ParagraphStyle) => {
+  let isEmpty = true
+  const pieces = runs.map(run => {
+    if (run.name !== 'a:br') {
+      const text = renderRun(run, style)
+      isEmpty &&= !text
+      return text
+    }
+    // Only where it stands alone does a break say how high its line is.
+    const lineBreak = isEmpty ? renderEmptyLine('\n', propertiesOf(run), style) : '\n'
+    isEmpty = true
+    return lineBreak
+  })
+  return pieces.join('') + (isEmpty ? renderEmptyLine('\u00a0', end, style) : '')
+}
+
 const renderParagraph = (paragraph: XmlElement, index: number, count: number, styles: TextStyles) => {
   const style = paragraphStyleOf(childOf(paragraph, 'a:pPr'), styles)
   const runs = elementsOf(paragraph).filter(({ name }) => name === 'a:r' || name === 'a:fld' || name === 'a:br')
   const texts = runs.filter(({ name }) => name !== 'a:br')
-  const end = childOf(paragraph, 'a:endParaRPr')
+  // Some programs leave empty runs instead.
+  const end = childOf(paragraph, 'a:endParaRPr') ?? propertiesOf(runs[runs.length - 1])
   const firstText = runs.find(({ name }) => name === 'a:r')
   const sizes = texts.length ? texts.map(run => runFontSize(propertiesOf(run), style)) : [runFontSize(end, style)]
   const rightToLeft = firstAttribute(style.sources, 'rtl') === '1'
 
   const bullet = firstText ? renderBullet(style, propertiesOf(firstText)) : ''
   const indent = indentCss(style, bullet !== '')
-  const written = runs.map(run => renderRun(run, style)).join('')
-  // A line without text keeps its height.
-  const endsEmpty = !written || runs[runs.length - 1].name === 'a:br'
-  const content = endsEmpty ? written + renderText('\u00a0', end, style) : written
+  const content = renderLines(runs, end, style)
   const { classes } = styles.scene.context.deck
   const rowClass = classes.register(rowCss(style, Math.max(...sizes), index === 0, index === count - 1) + indent.row)
   const direction = rightToLeft ? 'pregraph-rtl' : 'pregraph-ltr'
   const name = `slide-prgrph ${paragraphAlignClass(style, rightToLeft)} ${direction} ${rowClass}`
   const marker = indent.bullet
-    ? `<div class='pptx-marker' style='min-width:${px(indent.bullet)}'>${bullet}</div>`
+    ? `<div class='pptx-marker' style='min-inline-size:${px(indent.bullet)}'>${bullet}</div>`
     : bullet
-  const look = indent.text + (written.includes('\t') ? tabCss(style) : '')
+  const look = indent.text + (content.includes('\t') ? tabCss(style) : '')
   const textStyle = look && ` style='${look}'`
   return `<div class='${name}' data-bulltlvl='${style.level}'>${marker}<div class='pptx-text' data-office-paragraph='${index}'${textStyle}>${content}</div></div>`
 }

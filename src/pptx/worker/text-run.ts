@@ -191,3 +191,9 @@ export const renderText = (
   const tip = link.tip ? ` title='${escapeHtml(link.tip)}'` : ''
   return `<a href='${escapeHtml(link.address)}'${tip} target='_blank' rel='noopener noreferrer'>${span}</a>`
 }
+
+/** Keeps a line without text as high as text of these properties would be. Nothing else of their look may show. */
+export const renderEmptyLine = (blank: '\n' | '\u00a0', properties: XmlElement | undefined, style: ParagraphStyle) => {
+  const size = `font-size:${px(runFontSize(properties, style))};`
+  return `<span class='text-block ${style.styles.scene.context.deck.classes.register(size)}'>${blank}</span>`
+}
