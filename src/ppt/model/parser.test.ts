@@ -87,20 +87,22 @@ test('slides come in the order of their list, with their names, numbers and note
 })
 
 test('each object is taken from the newest save that lists it', () => {
-  const document = (width: number) => {
+  const document = (width: number, ...slides: number[]) => {
     const sizes = atom(RT.DocumentAtom, [u32(width * 6, 600, 600, 600, 1, 1, 0, 0), u16(1, 0), u8(0, 0, 0, 0)])
-    const entry = (persistId: number, id: number) => atom(RT.SlidePersistAtom, u32(persistId, 0, 0, id, 0))
-    return container(RT.Document, [sizes, container(RT.SlideListWithText, [entry(2, 256), entry(3, 257)])])
+    const entries = slides.map(persistId => atom(RT.SlidePersistAtom, u32(persistId, 0, 0, 254 + persistId, 0)))
+    return container(RT.Document, [sizes, container(RT.SlideListWithText, entries)])
   }
   const slide = (id: number) => container(RT.Slide, drawing(shape({ id })))
-  const file = presentationFile([
-    [document(100), slide(1), slide(2)],
-    [document(200), undefined, slide(3)],
+  const edits = [
+    [document(100, 2, 3), slide(1), slide(2)],
+    [document(200, 2, 3), undefined, slide(3)],
     [undefined, undefined, slide(4)],
-  ])
-  const { size, slides } = parsePpt(file)
+  ]
+  const { size, slides } = parsePpt(presentationFile(edits))
   expect(size.width).toBe(200)
   expect(slides.map(({ shapes }) => shapes[0].id)).toEqual([1, 4])
+  // Slides that were deleted stay in the file.
+  expect(parsePpt(presentationFile([...edits, [document(300)]]))).toMatchObject({ size: { width: 300 }, slides: [] })
 })
 
 test('of a file for PowerPoint 95 and 97 the newer half is read, and the older alone is refused by name', () => {

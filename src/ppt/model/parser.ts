@@ -108,7 +108,7 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
   const { document: bytes, currentUser, pictures } = openStreams(file, options.password, limits, diagnostics)
 
   const records: RecordContext = { bytes, limits, diagnostics, count: 0, strict: options.strict }
-  const { objects, documentId } = readPersistDirectory(bytes, currentUser, records)
+  const { objects, latest, documentId } = readPersistDirectory(bytes, currentUser, records)
   const persisted = createPersistedRecords(objects, records)
   const document = persisted.read(documentId)
   const { children } = document
@@ -160,7 +160,7 @@ export const parsePpt = (input: BinaryInput, options: PptParseOptions = {}): Ppt
   if (!slides.length) {
     // The second half of a record's head is its type.
     const isSlide = (offset: number) => bytes[offset + 2]! + 256 * bytes[offset + 3]! === RT.Slide
-    if ([...objects.values()].some(isSlide)) throw new PptError('SLIDE_LIST', 'The list of slides is damaged')
+    if (latest.some(isSlide)) throw new PptError('SLIDE_LIST', 'The list of slides is damaged')
     const message = 'The current document slide list is empty.'
     diagnostics.push({ code: 'EMPTY_PRESENTATION', severity: 'info', message })
   }

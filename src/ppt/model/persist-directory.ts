@@ -9,6 +9,8 @@ import { RT } from './constants'
 export interface PersistDirectory {
   /** Places in the document stream by number. */
   objects: Map<number, number>
+  /** Those that the newest save wrote to. What stands at the others may have been deleted since. */
+  latest: number[]
   documentId: number
   editCount: number
 }
@@ -75,6 +77,7 @@ export const readPersistDirectory = (
   const objects = new Map<number, number>()
   const edits = new Set<number>()
   const directories = new Set<number>()
+  let latest: number[] = []
   let listedBytes = 0
   let documentId = 0
   for (let offset = readLastEdit(currentUser, context); offset; ) {
@@ -103,10 +106,11 @@ export const readPersistDirectory = (
     }
     if (!directories.has(directory.offset)) collectObjects(objects, directory, view)
     directories.add(directory.offset)
+    if (edits.size === 1) latest = [...objects.values()]
     offset = field(8)
   }
   if (!objects.has(documentId)) throw new PptError('PERSIST_DOCUMENT', 'Current document persist object is missing')
-  return { objects, documentId, editCount: edits.size }
+  return { objects, latest, documentId, editCount: edits.size }
 }
 
 export interface PersistedRecords {

@@ -201,6 +201,9 @@ export type PptFill =
       angle: number
       /** By position, two or more. */
       stops: PptGradientStop[]
+      /** Where a gradient without stops begins. Never in a file; for callers of the renderer. */
+      color?: string
+      colorIndex?: number
       opacity: number
     }
   | {

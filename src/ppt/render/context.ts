@@ -1,6 +1,6 @@
 // What the drawing of one slide shares: its options, definitions, ids, warnings and colours.
 
-import type { Diagnostic, PptAsset, PptPresentation, PptShape, PptSize, PptSlide } from '../model/types'
+import type { Diagnostic, PptAsset, PptPresentation, PptShape, PptSize, PptSlide, PptTextFrame } from '../model/types'
 import type { TextMeasurer } from './measure'
 import { color, schemeColor } from './safe'
 
@@ -92,10 +92,13 @@ export const createRenderContext = (
   }
 }
 
+const lengthOf = ({ paragraphs }: PptTextFrame) =>
+  paragraphs.reduce((sum, { runs }) => runs.reduce((length, { text }) => length + text.length, sum), 0)
+
 /** Whether a shape still has room on its slide. Text takes longer to draw than what is around it. */
 export const takeRoom = (context: SlideRenderContext, { text }: PptShape) => {
   if (context.room < 0) return false
-  context.room -= text ? 8 + text.sourceText.length / 50 : 1
+  context.room -= text ? 8 + lengthOf(text) / 50 : 1
   if (context.room < 0) warn(context, 'RENDER_LIMIT', 'The slide holds more than can be drawn')
   return context.room >= 0
 }

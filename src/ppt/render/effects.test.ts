@@ -46,6 +46,12 @@ test('a gradient runs across its shape, at a true angle where it isn’t scaled,
   expect(lineOf(gradient(fixed), { rotation: 90, flipH: true })).toEqual([1, 0.5, 0, 0.5])
 })
 
+test('a gradient without stops runs from its own colour to black', () => {
+  const context = makeContext()
+  renderGradient(gradient({ stops: [], color: '#00ff00' }), context)
+  expect(context.defs[0].match(/stop-color="[^"]*"/g)).toEqual(['stop-color="#00ff00"', 'stop-color="#000000"'])
+})
+
 test('a gradient that narrows is painted in bands, and masked where it lets something through', () => {
   const bandsOf = (opacity: number) => {
     const context = makeContext()

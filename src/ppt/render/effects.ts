@@ -14,8 +14,9 @@ interface GradientSample {
   opacity: number
 }
 
-const defaultStops: PptGradientStop[] = [
-  { position: 0, color: '#ffffff', opacity: 1 },
+/** What a gradient without stops shows. */
+const defaultStops = ({ color = '#ffffff', colorIndex }: Gradient): PptGradientStop[] => [
+  { position: 0, color, colorIndex, opacity: 1 },
   { position: 1, color: '#000000', opacity: 1 },
 ]
 
@@ -130,7 +131,7 @@ const bandedGradient = (gradient: Gradient, { id, defs, resolveColor }: EffectCo
 
 /** The attributes of a gradient fill; without a shape it fills the slide. */
 export const renderGradient = (fill: Gradient, context: EffectContext, shape?: PptShape) => {
-  const gradient = fill.stops?.length ? fill : { ...fill, stops: defaultStops }
+  const gradient = fill.stops?.length ? fill : { ...fill, stops: defaultStops(fill) }
   const { gradientType } = gradient
   const draw =
     gradientType === 'radial'

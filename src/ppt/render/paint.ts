@@ -65,21 +65,26 @@ const arrowHeads: Readonly<Record<string, (color: string) => string>> = {
   open: color => `<path d="M0 0L10 5L0 10" fill="none" stroke="${color}" stroke-width="1.5"/>`,
 }
 
+/** The same by their numbers in the file format; callers of the renderer may give either. */
+const arrowNames = ['none', 'triangle', 'stealth', 'diamond', 'oval', 'open']
+
 /** Two points in pixels. Heads grow with their line only beyond this width. */
 const thinLine = 8 / 3
 
 /** Heads are three lines wide. */
 const headSize = (lineWidth: number) => (3 * Math.max(thinLine, lineWidth)) / lineWidth
 
-const marker = (context: SlideRenderContext, kind: string, line: PptLine, side: 'start' | 'end') => {
+const markers = (context: SlideRenderContext, kind: string | undefined, line: PptLine, side: 'start' | 'end') => {
+  const name = arrowNames[Number(kind)] ?? kind
+  if (!name || name === 'none') return []
   const id = nextId(context)
   const color = sceneColor(context, line.color, line.colorIndex)
-  const head = arrowHeads[kind]?.(color) ?? triangle
+  const head = arrowHeads[name]?.(color) ?? triangle
   const size = n(headSize(line.width))
   context.defs.push(
     `<marker id="${id}" markerWidth="${size}" markerHeight="${size}" refX="9" refY="5" viewBox="0 0 10 10" markerUnits="strokeWidth" orient="auto-start-reverse"><g fill="${color}">${head}</g></marker>`,
   )
-  return `marker-${side}="url(#${id})"`
+  return [`marker-${side}="url(#${id})"`]
 }
 
 /** The attributes of an outline. Only one with ends has arrow heads. */
@@ -91,7 +96,7 @@ export const stroke = (line: PptLine | undefined, context: SlideRenderContext, h
     `stroke-opacity="${n(unit(finite(line.opacity, 1)))}" stroke-linejoin="round"`,
     ...(line.cap ? [`stroke-linecap="${escapeXml(line.cap)}"`] : []),
     ...(line.dash?.length ? [`stroke-dasharray="${line.dash.map(length => n(Math.max(0, length))).join(' ')}"`] : []),
-    ...(hasEnds && line.startArrow ? [marker(context, line.startArrow, line, 'start')] : []),
-    ...(hasEnds && line.endArrow ? [marker(context, line.endArrow, line, 'end')] : []),
+    ...(hasEnds ? markers(context, line.startArrow, line, 'start') : []),
+    ...(hasEnds ? markers(context, line.endArrow, line, 'end') : []),
   ].join(' ')
 }

@@ -90,7 +90,7 @@ const numberLists = (paragraphs: readonly PptParagraph[]) => {
     // An empty line stands between the paragraphs of one list.
     if (runs.every(({ text }) => !text)) return paragraph
     const list = style.bulletEnabled === false ? undefined : style.bullet?.number
-    const number = count(level, list)
+    const number = count(finite(level), list)
     if (!list || number === undefined) return paragraph
     // Numbers take the font of their text, since that of the bullet may hold symbols.
     const { fontFamily: _, fontId: __, ...bullet } = style.bullet!

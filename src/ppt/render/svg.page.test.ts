@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { PptTextFrame } from '../model/types'
 import { colouredShape, makeModel } from '../test-model'
 import { createCanvasTextMeasurer, createLineMeasurer } from './measure'
 import { renderSlide, type SlideRenderOptions } from './svg'
@@ -73,4 +74,22 @@ test.each(['measured', 'browser'])('%s text shows where it reaches out of its fr
   // Lines keep the same distance, whoever breaks them.
   expect([12, 42, 68].map(y => document.elementFromPoint(10, y)?.textContent)).toEqual(['first', 'second', 'third'])
   page.remove()
+})
+
+test.each<Partial<PptTextFrame>>([
+  { verticalAlignment: 'middle' },
+  { verticalAlignment: 'bottom', direction: 'vertical' },
+])('lines that the web view breaks stand where measured ones do: %j', more => {
+  const model = makeModel({ shapes: [{ ...colouredShape(1, '#ffffff'), text: frame('\nword\n', more) }] })
+  const placeOf = (options: SlideRenderOptions) => {
+    const page = document.createElement('div')
+    page.innerHTML = renderSlide(model, 0, options).html
+    document.body.append(page)
+    const word = [...page.querySelectorAll('text, span')].find(({ textContent }) => textContent === 'word')!
+    const { x, y } = word.getBoundingClientRect()
+    page.remove()
+    return { x, y }
+  }
+  const [flowing, measured] = [placeOf({ textLayout: 'browser' }), placeOf({ textOutput: 'svg' })]
+  expect(Math.hypot(flowing.x - measured.x, flowing.y - measured.y)).toBeLessThan(5)
 })

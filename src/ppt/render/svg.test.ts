@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { findElements, parseXml, textOf } from '../../codecs/text/xml'
-import type { PptAsset, PptPresentation, PptShape, PptSlide } from '../model/types'
+import type { PptAsset, PptPresentation, PptShape, PptSlide, PptTextFrame } from '../model/types'
 import { colouredShape, makeModel } from '../test-model'
 import { renderSlide, type SlideRenderOptions } from './svg'
 import { frame, measurer } from './test-text'
@@ -120,6 +120,16 @@ test('groups stretch shapes, but neither their lines nor their letters', () => {
   expect(all('rect')).toContainEqual(expect.objectContaining({ width: '100', height: '100', 'stroke-width': '2' }))
 })
 
+test('a line ends in the head that it names, or counts', () => {
+  const headOf = (endArrow: string) => {
+    const line = { color: '#000000', width: 1, opacity: 1, endArrow: endArrow as 'open' }
+    return /<marker.*?<g [^>]*>(.*?)<\/g>/.exec(drawShapes([shape(1, { preset: 20, line })]).html)?.[1]
+  }
+  expect(headOf('oval')).toContain('<ellipse')
+  expect(headOf('4')).toBe(headOf('oval'))
+  expect(['none', '0'].map(headOf)).toEqual([undefined, undefined])
+})
+
 test.each([
   [{ flipH: true }, {}, 'translate(200 0) scale(-1 1)'],
   [{ flipV: true }, {}, 'translate(0 100) scale(1 -1)'],
@@ -136,6 +146,12 @@ test.each([
 test('a shape that grows with its text is drawn at its new height', () => {
   const { all } = drawShapes([shape(1, { text: frame('a\rb\rc\rd\re\rf\rg', { autofit: 'resize' }) })])
   expect(all('rect')).toContainEqual(expect.objectContaining({ width: '200', height: '140', fill: '#123456' }))
+})
+
+test('text that a page made itself needs only what is drawn of it', () => {
+  const { sourceText: _, paragraphs, ...text } = frame('ab')
+  const own = { ...text, paragraphs: paragraphs.map(({ runs, style }) => ({ runs, style })) } as PptTextFrame
+  expect(drawShapes([shape(1, { text: own })]).texts).toEqual(['ab'])
 })
 
 test('text reaches out of a frame that is too small for it, on the side that is free', () => {

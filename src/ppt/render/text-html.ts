@@ -99,8 +99,10 @@ const paragraphHtml = (paragraph: PptParagraph, colors: Colors) => {
       ? `line-height:${n(Math.max(0.1, style.lineHeightPoints))}px`
       : style.lineHeight !== undefined && `line-height:${n(Math.max(0.1, style.lineHeight) * singleLineHeight)}`,
   ])
-  const content = runs.map(run => runHtml(run, colors, style.fontAlignment)).join('') || '<br/>'
-  return `<div ${css}>${bulletHtml(paragraph, fontSize, colors)}${content}</div>`
+  const content = runs.map(run => runHtml(run, colors, style.fontAlignment)).join('')
+  // HTML shows no line without text, be it the only one or the one after a last break.
+  const emptyLine = /(?:^|[\r\n\v])$/.test(runs.map(({ text }) => text).join('')) ? '<br/>' : ''
+  return `<div ${css}>${bulletHtml(paragraph, fontSize, colors)}${content}${emptyLine}</div>`
 }
 
 const justifications = { top: 'flex-start', middle: 'center', bottom: 'flex-end' }
@@ -131,7 +133,7 @@ export const nativeHtml = (frame: PptTextFrame, width: number, height: number, c
     frame.direction && 'writing-mode:vertical-rl',
     frame.direction === 'vertical270' && 'transform:rotate(180deg)',
   ])
-  const content = `<div ${htmlNamespace} ${css}><div style="flex:none;min-width:0;width:100%">${paragraphs.join('')}</div></div>`
+  const content = `<div ${htmlNamespace} ${css}><div style="flex:none;inline-size:100%">${paragraphs.join('')}</div></div>`
   return openFrame(n(width), n(height), '', content)
 }
 

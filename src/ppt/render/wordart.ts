@@ -64,12 +64,11 @@ const setRows = (rows: string[], measurements: TextMeasurement[], art: PptWordAr
   return rows.map((row, index) => {
     const { width } = measurements[index]
     const length = art.alignment === 'justify' ? fontSize : (fontSize * width) / widest
-    const { shift, anchor, x } = {
-      left: { shift: 0, anchor: 'start', x: 0 },
-      justify: { shift: 0, anchor: 'start', x: 0 },
+    const places: Readonly<Record<string, { shift: number; anchor: string; x: number }>> = {
       center: { shift: (fontSize - length) / 2, anchor: 'middle', x: width / 2 },
       right: { shift: fontSize - length, anchor: 'end', x: width },
-    }[art.alignment]
+    }
+    const { shift, anchor, x } = places[art.alignment] ?? { shift: 0, anchor: 'start', x: 0 }
     const scale = `scale(${n(length / Math.max(1, width))} ${n(height / (ascent + descent))})`
     return `<g transform="translate(${n(shift)} ${n(index * height)}) ${scale}"><text x="${n(x)}" y="${n(ascent)}" text-anchor="${anchor}" font-size="${fontSize}" vector-effect="non-scaling-stroke" letter-spacing="${n(letterSpacing)}">${escapeXml(row)}</text></g>`
   })

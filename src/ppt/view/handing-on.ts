@@ -21,17 +21,17 @@ export interface SlidePictureSource {
   checkWanted(): void
 }
 
-/** Draws slides one after the other, by default all, each as a picture. */
-const drawSlides = async (
+/** Draws slides one after the other, by default all, and gives the picture that `encode` makes of each. */
+const drawSlides = async <Picture>(
   { bytes, view, createRuntime, checkWanted }: SlidePictureSource,
-  encode: (canvas: HTMLCanvasElement) => Promise<Blob | null>,
+  encode: (canvas: HTMLCanvasElement) => Promise<Picture>,
   indexes?: number[],
 ) => {
   checkWanted()
   const runtime = await createRuntime()
   try {
     const slides = await runtime.open(bytes)
-    const pictures: Blob[] = []
+    const pictures: Picture[] = []
     for (const index of indexes ?? Array(slides.slideCount).keys()) {
       if (pictures.length && pictures.length % slidesAtOnce === 0) await waitForPaint(view)
       checkWanted()
@@ -40,9 +40,7 @@ const drawSlides = async (
       try {
         await slides.renderSlide(index, canvas, { scale: pictureScale, pixelRatio: 1 })
         checkWanted()
-        const picture = await encode(canvas)
-        if (!picture) throw new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide')
-        pictures.push(picture)
+        pictures.push(await encode(canvas))
       } finally {
         await slides.releaseSlide(index)
       }
@@ -59,7 +57,11 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
   beforeSnapshot: () => waitForPaint(source.view),
   getPrintMaskPages: () => pages,
   async toHtml({ mode, createUrl }) {
-    const pictures = await drawSlides(source, canvas => encodePagePicture(canvas, mode))
+    const pictures = await drawSlides(source, async canvas => {
+      const picture = await encodePagePicture(canvas, mode)
+      if (!picture) throw new PptError('CANVAS_UNAVAILABLE', 'The browser could not make a picture of a slide')
+      return picture
+    })
     const style = `max-width:${source.size.width}px;margin:0 auto 18px`
     const slides = pictures.map(
       (picture, index) =>
@@ -69,7 +71,7 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
   },
 })
 
-/** The first slide. */
+/** The first slide; null where the browser can't make a picture of it. */
 export const createPptThumbnailAdapter = (source: SlidePictureSource, pages: Element[]): ThumbnailAdapter => ({
   captureSource: 'rendered',
   capture: async () => (await drawSlides(source, encodeCanvas, [0]))[0],

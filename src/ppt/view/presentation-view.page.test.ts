@@ -114,6 +114,9 @@ test('a copy holds every slide, also those that were never drawn', async () => {
   }
   expect(exported!.getPrintMaskPages!()).toHaveLength(5)
   expect(await thumbnail!.capture!({})).toMatchObject({ type: 'image/png' })
+  const toBlob = vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation(done => done(null))
+  expect(await thumbnail!.capture!({})).toBeNull()
+  toBlob.mockRestore()
   await view.unmount!()
   expect(adapters).toEqual({ exported: null, thumbnail: null })
   await expect(exported!.toHtml!(request)).rejects.toMatchObject({ name: 'AbortError' })

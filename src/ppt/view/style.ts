@@ -20,9 +20,9 @@ ${shell} {
   color: var(--ppt-binary-text);
   font: 13px/1.5 system-ui, "PingFang SC", "Microsoft YaHei", sans-serif;
 }
-[data-viewer-theme="dark"] ${shell}, :host([data-viewer-theme="dark"]) ${shell} { ${dark} }
+[data-viewer-theme="dark"] ${shell} { ${dark} }
 @media (prefers-color-scheme: dark) {
-  [data-viewer-theme="system"] ${shell}, :host([data-viewer-theme="system"]) ${shell} { ${dark} }
+  [data-viewer-theme="system"] ${shell} { ${dark} }
 }
 .ppt-binary-loading {
   position: sticky;
