@@ -4,7 +4,7 @@ import { type Fill, fillCss, readFill, readFillReference } from './fill'
 import type { SourcePart } from './package-parts'
 import { pictureEffectsCss } from './picture-effects'
 import type { Scene, SlideContext } from './scene'
-import { renderNodes } from './slide'
+import { renderNodes } from './shape-tree'
 import { childOf } from './xml'
 
 const readPartBackground = (part: SourcePart, layer: Scene['layer'], context: SlideContext): Fill | undefined => {

@@ -1,29 +1,11 @@
 // Charts are read, not drawn: an empty frame keeps the place, and the chart's model waits for whoever can draw it.
 
 import { resolveColor } from '../../codecs/drawing/color'
-import { buildChartModel, type ChartGroup, type ChartModel } from './chart-model'
+import { buildChartModel, type ChartModel } from './chart-model'
 import { resolveThemeFontToken } from './fonts'
 import { frameCss, readFrame } from './placement'
 import type { Scene, SlideContext } from './scene'
 import { childOf, type XmlElement } from './xml'
-
-export interface ChartEntry {
-  type: 'createChart'
-  data: {
-    /** The id of the frame that keeps the place. */
-    chartID: string
-    chartType: string
-    barDirection?: string
-    chartData: unknown[]
-    chartOptions: ChartGroup['options']
-    chartModel: ChartModel
-  }
-}
-
-export interface ChartQueue {
-  MsgQueue: ChartEntry[]
-  isDone: boolean
-}
 
 /** The series as a drawer of single charts takes them; a scatter chart as its points' x and y values. */
 const chartData = ({ groups }: ChartModel): unknown[] => {

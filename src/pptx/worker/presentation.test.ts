@@ -2,8 +2,8 @@ import { strToU8, zipSync } from 'fflate'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { PptxReply } from '../protocol'
 import { makeDeck, relationship, shape, type TestDeck, transform } from '../test-deck'
-import type { ChartEntry } from './chart'
 import { answerRequest } from './presentation'
+import type { ChartEntry } from './scene'
 
 /** Everything that the worker answers to a file. */
 const ask = (data: ArrayBuffer, options = {}) => {

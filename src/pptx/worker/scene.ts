@@ -2,8 +2,7 @@
 
 import type { SchemeColors } from '../../codecs/drawing/color'
 import type { OfficePackage } from '../../codecs/packages/office-package'
-import type { ChartQueue } from './chart'
-import type { ChartModel } from './chart-model'
+import type { ChartGroup, ChartModel } from './chart-model'
 import type { CssClasses } from './css-classes'
 import type { SourcePart } from './package-parts'
 import type { PictureStore } from './picture-store'
@@ -16,6 +15,25 @@ export interface MediaEntry {
   kind: 'video' | 'audio'
   mimeType: string
   buffer: ArrayBuffer
+}
+
+/** A chart, on its way to whoever can draw it. */
+export interface ChartEntry {
+  type: 'createChart'
+  data: {
+    /** The id of the frame that keeps the place. */
+    chartID: string
+    chartType: string
+    barDirection?: string
+    chartData: unknown[]
+    chartOptions: ChartGroup['options']
+    chartModel: ChartModel
+  }
+}
+
+interface ChartQueue {
+  MsgQueue: ChartEntry[]
+  isDone: boolean
 }
 
 /** One presentation while its slides are built. */

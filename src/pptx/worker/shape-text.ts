@@ -1,9 +1,9 @@
 // The text inside a shape: where it stands in the shape's frame, and how it is anchored, turned and fitted.
 
 import type { Geometry } from '../../codecs/drawing/shape-geometry'
+import type { Placeholder } from './placeholders'
 import { type Frame, px, readFrame } from './placement'
 import type { Scene } from './scene'
-import type { Sources } from './shape'
 import { hasText, renderTextBody } from './text-body'
 import { firstAttribute, firstChild, firstNumber, styleListsOf } from './text-style'
 import { angleToDegrees, emuToPx } from './units'
@@ -93,7 +93,7 @@ const placeText = (frame: Frame, { text }: Geometry, transform: XmlElement | und
 
 /** The text of a shape as markup; empty when it has none. */
 export const renderShapeText = (
-  { shape, placeholder }: Sources,
+  { shape, placeholder }: { shape: XmlElement; placeholder?: Placeholder },
   frame: Frame,
   geometry: Geometry,
   scene: Scene,

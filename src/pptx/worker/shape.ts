@@ -22,7 +22,7 @@ import { renderShapeText } from './shape-text'
 import { childOf, firstOf, isElement, type XmlElement } from './xml'
 
 /** What a shape says itself, then what it stands in for. */
-export interface Sources {
+interface Sources {
   shape: XmlElement
   placeholder?: Placeholder
   /** The `p:spPr` elements that count, the shape's own first. */
