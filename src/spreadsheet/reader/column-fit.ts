@@ -1,9 +1,9 @@
 // Columns as wide as what they hold, for pages that write sheets. The viewer only samples its sheets, which may be large.
-import { parseCellRange } from '../worker/cell-address'
+import { type CellRange, parseCellRange } from '../worker/cell-address'
 import { type CellStyle, mergeStyle } from '../worker/cell-style'
 import { cellDisplayText } from '../worker/cell-text'
 import { columnWidthPx, defaultDigitWidth } from '../worker/column-widths'
-import type { CellRange, ColumnRecord, Sheet } from '../worker/sheet'
+import type { ColumnRecord, Sheet } from '../worker/sheet'
 import { estimateTextWidth, fontPoints, fontToCss, pointsToPixels } from '../worker/text-width'
 
 export interface TextMeasuring {

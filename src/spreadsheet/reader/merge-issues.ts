@@ -1,6 +1,5 @@
-import { formatCellRange, parseCellRange } from '../worker/cell-address'
+import { type CellRange, formatCellRange, parseCellRange } from '../worker/cell-address'
 import type { WorkSheet } from '../worker/library'
-import type { CellRange } from '../worker/sheet'
 
 export interface MergeIssue {
   code: 'E_MERGE_RANGE' | 'E_MERGE_DUP' | 'E_MERGE_BOUNDS' | 'E_MERGE_OVERLAP'

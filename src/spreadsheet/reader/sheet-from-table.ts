@@ -1,7 +1,7 @@
 // The cells of a table in a page as those of a sheet. It reads elements, so it is for pages only.
-import { parseCellRange } from '../worker/cell-address'
+import { type CellRange, parseCellRange } from '../worker/cell-address'
 import { formatCellValue } from '../worker/cell-text'
-import { type CellRange, type CellRecord, createMemoryRows, type Sheet, type SheetRow } from '../worker/sheet'
+import { type CellRecord, createMemoryRows, type Sheet, type SheetRow } from '../worker/sheet'
 import { errorTexts } from '../worker/xls/cells'
 
 export interface TableImportOptions {

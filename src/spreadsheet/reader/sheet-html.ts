@@ -1,11 +1,11 @@
 // A sheet as a page of its own: a table with the looks, links, pictures and charts of the sheet.
 import { escapeHtml } from '../../codecs/text/escape'
-import { columnLetters } from '../worker/cell-address'
+import { type CellRange, columnLetters } from '../worker/cell-address'
 import { type CellStyle, mergeStyle } from '../worker/cell-style'
 import { cellDisplayText } from '../worker/cell-text'
 import { columnWidthPx, sheetDefaults } from '../worker/column-widths'
 import { createRichTextReader } from '../worker/rich-text'
-import type { AnchoredChart, CellRange, CellRecord, Sheet, SheetRow } from '../worker/sheet'
+import type { AnchoredChart, CellRecord, Sheet, SheetRow } from '../worker/sheet'
 import { createTableStyler } from '../worker/tables'
 import { createOffsets, createPlacer } from '../worker/worksheet-page'
 import { cellToCss } from './cell-css'

@@ -1,6 +1,6 @@
 // The records of which the parts of binary workbooks consist (MS-XLSB).
 import { BinaryReader } from '../../codecs/binary/binary'
-import { maxColumns, maxRows } from './sheet'
+import { maxColumns, maxRows } from './cell-address'
 
 /** The records of a part in their order. */
 export function* recordsOf(part: BinaryReader) {

@@ -1,5 +1,6 @@
 // How much of a sheet is shown. Files often declare far more than they hold: the whole grid, or stray formatted cells.
-import type { CellRange, CellRecord, DrawingAnchor, Sheet } from './sheet'
+import type { CellRange } from './cell-address'
+import type { CellRecord, DrawingAnchor, Sheet } from './sheet'
 
 export interface WorksheetDisplayBounds {
   rowCount: number

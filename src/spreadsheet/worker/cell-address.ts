@@ -1,4 +1,12 @@
-import { type CellRange, maxColumns, maxRows } from './sheet'
+// Places on a sheet, and how people write them.
+
+export const maxRows = 1048576
+export const maxColumns = 16384
+
+export interface CellRange {
+  s: { r: number; c: number }
+  e: { r: number; c: number }
+}
 
 /** "A" for 0, "Z" for 25, "AA" for 26. */
 export const columnLetters = (column: number): string =>

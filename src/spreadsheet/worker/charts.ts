@@ -1,12 +1,11 @@
 // DrawingML charts in the few numbers and texts that the view draws.
 import { resolveColor, type SchemeColors } from '../../codecs/drawing/color'
 import type { ChartModel, ChartSeries, ChartType } from '../protocol'
-import { parseCellRange } from './cell-address'
+import { type CellRange, maxRows, parseCellRange } from './cell-address'
 import { formatCellValue } from './cell-text'
 import { namedThemeColors, ownAccents } from './colors'
 import { downsampleWithGaps } from './downsample'
 import type { WorkbookPackage } from './package'
-import { type CellRange, maxRows } from './sheet'
 import {
   childOf,
   elementsOf,

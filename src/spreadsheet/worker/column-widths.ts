@@ -1,5 +1,6 @@
 // Column widths in pixels: files state them in characters of the workbook's font.
-import { type ColumnRecord, maxRows, type Sheet, type SheetLayoutDefaults } from './sheet'
+import { maxRows } from './cell-address'
+import type { ColumnRecord, Sheet, SheetLayoutDefaults } from './sheet'
 import type { FontRecord } from './styles'
 import { createTextMeasurer } from './text-width'
 

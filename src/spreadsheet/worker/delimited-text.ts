@@ -1,14 +1,6 @@
 // Comma- or tab-separated text. Cells show exactly what the file says, so that no number or date is read into them.
-import {
-  type CellRecord,
-  createSheet,
-  maxColumns,
-  maxRows,
-  maxTextLength,
-  type RowStore,
-  type Sheet,
-  type SheetRow,
-} from './sheet'
+import { maxColumns, maxRows } from './cell-address'
+import { type CellRecord, createSheet, maxTextLength, type RowStore, type Sheet, type SheetRow } from './sheet'
 
 const separators = [',', ';', '\t', '|']
 const quote = 0x22

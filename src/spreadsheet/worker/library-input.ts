@@ -3,9 +3,9 @@
 import { strFromU8, strToU8, zipSync } from 'fflate'
 import { openZip } from '../../codecs/packages/zip'
 import { limitSpans } from './binary-records'
+import { maxColumns, maxRows } from './cell-address'
 import { limitRecords } from './dbase'
 import { isZipPackage } from './input'
-import { maxColumns, maxRows } from './sheet'
 
 /** Cells that repeated ones may become in one workbook. */
 const mostRepeated = 1_000_000

@@ -1,18 +1,16 @@
 // Workbooks that the library reads: old binary ones, OpenDocument, dBASE, and tables written as text or markup.
 import { addBinaryWorkbookLooks } from './binary-workbook-looks'
+import { type CellRange, maxColumns, maxRows } from './cell-address'
 import { createFormulaEvaluator, type FindCell, fillFormulas, hasOpenFormulas } from './formulas'
 import { isZipPackage } from './input'
 import { decodeRange, readWithLibrary, type WorkSheet } from './library'
 import { repairMerges } from './merges'
 import { addOpenDocumentLooks } from './open-document-looks'
 import {
-  type CellRange,
   type CellRecord,
   type ColumnRecord,
   createMemoryRows,
   createSheet,
-  maxColumns,
-  maxRows,
   maxSheets,
   type Sheet,
   type SheetRow,

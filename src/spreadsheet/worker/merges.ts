@@ -1,6 +1,5 @@
 // Merged ranges as files have them are not always sound: ranges repeat, overlap or leave the sheet.
-import { formatCellRange } from './cell-address'
-import type { CellRange } from './sheet'
+import { type CellRange, formatCellRange } from './cell-address'
 
 const isInside = (range: CellRange, row: number, column: number) =>
   row >= range.s.r && row <= range.e.r && column >= range.s.c && column <= range.e.c

@@ -1,5 +1,5 @@
 // A sheet of an OOXML workbook: its cells, read at once or in windows, and all that lies around and over them.
-import { parseCellRange } from './cell-address'
+import { type CellRange, maxColumns, parseCellRange } from './cell-address'
 import type { CellImages } from './cell-images'
 import type { CellStyle } from './cell-style'
 import type { ReadChart } from './charts'
@@ -9,16 +9,7 @@ import { repairMerges } from './merges'
 import type { WorkbookPackage } from './package'
 import { createRichTextReader } from './rich-text'
 import { fitRowHeights } from './row-heights'
-import {
-  type CellRange,
-  type ColumnRecord,
-  createMemoryRows,
-  createSheet,
-  maxColumns,
-  type RowStore,
-  type Sheet,
-  type SheetRow,
-} from './sheet'
+import { type ColumnRecord, createMemoryRows, createSheet, type RowStore, type Sheet, type SheetRow } from './sheet'
 import type { WorkbookStyles } from './styles'
 import { createTableStyler, loadSheetTables } from './tables'
 import { pause, type SheetEntry } from './workbook'

@@ -2,9 +2,10 @@
 // fills, lines and sizes; those are found here.
 import { openZip } from '../../codecs/packages/zip'
 import { decodeEntities } from '../../codecs/text/xml'
+import { maxColumns, maxRows } from './cell-address'
 import type { CellStyle } from './cell-style'
 import type { ColorRef } from './colors'
-import { type ColumnRecord, createMemoryRows, maxColumns, maxEmptyCells, maxRows, type Sheet } from './sheet'
+import { type ColumnRecord, createMemoryRows, maxEmptyCells, type Sheet } from './sheet'
 import { type BorderSide, compact } from './styles'
 import { childOf, elementsOf, parseXml, type XmlElement } from './xml'
 

@@ -1,7 +1,9 @@
 // Heights for rows that leave theirs open: they fit their texts, as the file's author saw them.
+
+import type { CellRange } from './cell-address'
 import type { CellStyle } from './cell-style'
 import { columnWidthPx, sheetDefaults } from './column-widths'
-import type { CellRange, Sheet, SheetRow } from './sheet'
+import type { Sheet, SheetRow } from './sheet'
 import { createTextMeasurer } from './text-width'
 
 const padding = 4

@@ -1,5 +1,6 @@
 // A sheet as the parser keeps it, whatever file it came from.
 import type { PlacedChart, PlacedImage, RichTextRun } from '../protocol'
+import type { CellRange } from './cell-address'
 import type { CellStyle } from './cell-style'
 import type { FillRecord } from './styles'
 import type { TableRecord } from './tables'
@@ -28,11 +29,6 @@ export interface SheetRow {
   cells: (CellRecord | undefined)[]
   /** For the cells that the row doesn't have. */
   style?: CellStyle
-}
-
-export interface CellRange {
-  s: { r: number; c: number }
-  e: { r: number; c: number }
 }
 
 export interface ColumnRecord {
@@ -133,9 +129,6 @@ export interface SheetLayoutDefaults {
   /** Width of a digit of the workbook's font, in pixels. */
   maximumDigitWidth: number
 }
-
-export const maxRows = 1048576
-export const maxColumns = 16384
 
 /** Empty cells with a look of their own, in a workbook that is read at once. */
 export const maxEmptyCells = 200_000

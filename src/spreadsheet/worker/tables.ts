@@ -1,9 +1,8 @@
 // Tables of a sheet: ranges whose look comes from a table style and not from their cells.
 import type { Relationships } from '../../codecs/packages/office-package'
-import { parseCellRange } from './cell-address'
+import { type CellRange, maxColumns, maxRows, parseCellRange } from './cell-address'
 import { type CellStyle, mergeStyle } from './cell-style'
 import type { WorkbookPackage } from './package'
-import { type CellRange, maxColumns, maxRows } from './sheet'
 import { type DxfRecord, type FontRecord, normalFont, type WorkbookStyles } from './styles'
 import { builtInTableStyle, type TableStyleRule, type TableStyleRules } from './table-presets'
 import { booleanAttribute, childOf, elementsOf, numberAttribute, type XmlElement } from './xml'

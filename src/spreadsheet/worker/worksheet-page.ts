@@ -11,14 +11,14 @@ import type {
   SheetStructure,
   Sizes,
 } from '../protocol'
-import { columnLetters } from './cell-address'
+import { type CellRange, columnLetters } from './cell-address'
 import { alignmentClassName, cellStyleToCss } from './cell-css'
 import type { CellStyle } from './cell-style'
 import { cellDisplayText } from './cell-text'
 import { autoFitColumns, columnWidthPx, sheetDefaults } from './column-widths'
 import { type NumberLook, numberLook } from './number-looks'
 import { verticalAlignOf } from './rich-text'
-import type { AnchorMarker, CellRange, CellRecord, DrawingAnchor, Sheet, SheetRow } from './sheet'
+import type { AnchorMarker, CellRecord, DrawingAnchor, Sheet, SheetRow } from './sheet'
 import type { FontRecord } from './styles'
 
 const emuPerPixel = 9525

@@ -2,11 +2,12 @@
 // with a place, a format and a value, is read by positions; patterns only read what is rarer.
 
 import { decodeEntities } from '../../codecs/text/xml'
+import { maxColumns, maxRows } from './cell-address'
 import type { CellStyle } from './cell-style'
 import { formatCellValue } from './cell-text'
 import { moveFormula } from './formulas'
 import { readStringItem, type SharedStrings } from './shared-strings'
-import { type CellRecord, maxColumns, maxRows, type SheetRow } from './sheet'
+import type { CellRecord, SheetRow } from './sheet'
 
 /** What cells refer to. */
 export interface CellContext {

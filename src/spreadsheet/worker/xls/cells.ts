@@ -1,9 +1,10 @@
 // The cells of an old workbook's sheet: one record holds a cell, or some neighbours of a row.
 import type { BinaryReader } from '../../../codecs/binary/binary'
 import type { RichTextRun } from '../../protocol'
+import { maxColumns, maxRows } from '../cell-address'
 import type { CellStyle } from '../cell-style'
 import { formatCellValue } from '../cell-text'
-import { type CellRecord, maxColumns, maxRows, type SheetRow } from '../sheet'
+import type { CellRecord, SheetRow } from '../sheet'
 import { createCursor, type RecordCursor, recordTypes, toNextRecord } from './records'
 import { readText, type SharedStrings } from './strings'
 

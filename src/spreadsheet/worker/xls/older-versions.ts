@@ -1,8 +1,9 @@
 // Workbooks from before 1997 (versions 3 to 5 of the format). Their values come from the general reader, which drops
 // their looks; those are found here.
 import { BinaryReader, decodeWindows1252 } from '../../../codecs/binary/binary'
+import { maxColumns } from '../cell-address'
 import type { CellStyle } from '../cell-style'
-import { type CellRecord, createMemoryRows, maxColumns, maxEmptyCells, type Sheet } from '../sheet'
+import { type CellRecord, createMemoryRows, maxEmptyCells, type Sheet } from '../sheet'
 import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, readPalette } from './cell-styles'
 import { cellTypes } from './cells'
 import { readLegacyFont, readOlderCellXf } from './fonts-and-formats'

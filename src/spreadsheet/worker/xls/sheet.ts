@@ -1,17 +1,10 @@
 // A sheet of an old workbook. One walk over its records finds everything; the cells of a large one are read when they are
 // asked for.
 import type { BinaryReader } from '../../../codecs/binary/binary'
+import type { CellRange } from '../cell-address'
 import { columnWidthPx } from '../column-widths'
 import { repairMerges } from '../merges'
-import {
-  type CellRange,
-  type ColumnRecord,
-  createMemoryRows,
-  createSheet,
-  type RowStore,
-  type Sheet,
-  type SheetRow,
-} from '../sheet'
+import { type ColumnRecord, createMemoryRows, createSheet, type RowStore, type Sheet, type SheetRow } from '../sheet'
 import { rowHeightToPixels, windowSize } from '../worksheet-part'
 import { type CellContext, cellTypes, createCellReader } from './cells'
 import { createDrawingCollector, drawingTypes, type PictureStore } from './drawings'
