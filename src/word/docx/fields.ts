@@ -3,18 +3,8 @@
 import { resolveDocumentLink } from '../../viewer'
 import type { PageNode } from '../model'
 import { convertEquation } from './equation-field'
-import type { Story } from './story'
+import type { Field, Story } from './story'
 import { childOf, childValue, elementsOf, switchOf, type XmlElement } from './xml'
-
-export interface Field {
-  instruction: string
-  /** Before its result a field holds nothing to read. */
-  isInResult: boolean
-  /** Shown in place of the stored result. */
-  ownResult?: PageNode | undefined
-  link?: string | undefined
-  form?: XmlElement | undefined
-}
 
 /** Marks the number of pages, which is known once all of them are there. */
 const pageCountClass = 'docx-page-count'

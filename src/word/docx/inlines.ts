@@ -3,7 +3,8 @@
 import type { PageElement, PageNode } from '../model'
 import type { Color } from './colors'
 import type { DocumentContext } from './context'
-import { inheritedCss, ownCss, type RunFormat, sizeOf } from './run-format'
+import { inheritedCss, ownCss } from './run-css'
+import { type RunFormat, sizeOf } from './run-format'
 
 export type Revision = 'ins' | 'del'
 

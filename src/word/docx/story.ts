@@ -2,8 +2,19 @@
 
 import type { PageNode } from '../model'
 import type { DocumentContext } from './context'
-import type { Field } from './fields'
 import type { Paper } from './section'
+import type { XmlElement } from './xml'
+
+/** A field while the story is in it. */
+export interface Field {
+  instruction: string
+  /** Before its result a field holds nothing to read. */
+  isInResult: boolean
+  /** Shown in place of the stored result. */
+  ownResult?: PageNode | undefined
+  link?: string | undefined
+  form?: XmlElement | undefined
+}
 
 export interface Story {
   context: DocumentContext
