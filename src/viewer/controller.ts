@@ -96,6 +96,7 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
   const controls = createDocumentControls({
     content,
     getShown: () => loader.shown,
+    isShown: () => loader.shown.session !== undefined,
     root: () => loader.shown.surface?.container ?? content,
     getOptions,
     emit,

@@ -1,6 +1,5 @@
-import type { OperationAvailability, OperationName, ViewerEvent, ViewerOptions, ViewState, ZoomState } from './contract'
-import type { Shown } from './document-loader'
-import { createDocumentOutput } from './output/document-output'
+import type { ViewerEvent, ViewState, ZoomState } from './contract'
+import { createDocumentOutput, type OutputSettings } from './output/document-output'
 import { createWatermarkLayer } from './output/watermark-layer'
 import { isRestorableViewState } from './place/view-state'
 import { createViewStateController } from './place/view-state-controller'
@@ -8,16 +7,11 @@ import { createDocumentFeatures } from './search/document-features'
 import { createFitController } from './zoom/fit-controller'
 import { createZoomController } from './zoom/zoom-controller'
 
-interface ControlsSettings {
+interface ControlsSettings extends OutputSettings {
   /** The element that the viewer was made for. */
   content: HTMLElement
-  getShown(): Shown
-  /** Holds the shown document. */
-  root(): HTMLElement
-  getOptions(): ViewerOptions
+  isShown(): boolean
   emit(event: ViewerEvent): void
-  guard(operation: OperationName): boolean | Promise<boolean>
-  getCapabilities(): OperationAvailability
 }
 
 /**
@@ -25,7 +19,7 @@ interface ControlsSettings {
  * They follow one another's changes.
  */
 export const createDocumentControls = (settings: ControlsSettings) => {
-  const { content, root, getShown, getOptions, emit, guard, getCapabilities } = settings
+  const { content, root, isShown, getOptions, emit, guard, getCapabilities } = settings
 
   const reportZoom = (payload: ZoomState = zoom.getState()) => {
     emit({ type: 'zoom-change', payload })
@@ -44,7 +38,7 @@ export const createDocumentControls = (settings: ControlsSettings) => {
   })
   const fit = createFitController({
     root,
-    isShown: () => getShown().session !== undefined,
+    isShown,
     getFit: () => getOptions().fit,
     onFit(payload) {
       refreshProviders()

@@ -22,7 +22,7 @@ import { applySurfaceLook, createRenderSurface } from './surface/surface'
 import { withinTimeLimit } from './time-limit'
 
 /** What the viewer holds of the document that it shows, loads or failed to show. */
-export interface Shown {
+interface Shown {
   source?: SourceDescriptor
   rendererId?: string
   surface?: RenderSurface

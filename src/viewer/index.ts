@@ -29,8 +29,8 @@ export {
   viewStateChangeEvent,
 } from './place/view-state'
 export { queryAllDeep } from './providers'
+export { defaultAssetPaths } from './renderers/asset-paths'
 export {
-  defaultAssetPaths,
   resolveAssetBase,
   resolveAssetBaseOverride,
   resolveAssetUrl,

@@ -1,4 +1,4 @@
-// The charts of an old workbook's sheet. The viewer shows none.
+// The charts of an old workbook's sheet, for pages that read workbooks themselves. The viewer shows none.
 import { BinaryReader } from '../../codecs/binary/binary'
 import { cellDisplayText } from '../worker/cell-text'
 import type { CellRecord, Sheet } from '../worker/sheet'

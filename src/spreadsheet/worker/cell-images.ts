@@ -1,7 +1,7 @@
 // Pictures that stand in cells: as rich values that a cell's metadata points to, or called by a DISPIMG formula.
 import { columnLetters } from './cell-address'
-import type { WorkbookPackage } from './package'
 import type { CellPicture, CellRecord, SheetRow } from './sheet'
+import type { WorkbookPackage } from './workbook-package'
 import {
   childOf,
   elementsOf,

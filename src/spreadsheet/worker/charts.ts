@@ -5,7 +5,7 @@ import { type CellRange, maxRows, parseCellRange } from './cell-address'
 import { formatCellValue } from './cell-text'
 import { namedThemeColors, ownAccents } from './colors'
 import { downsampleWithGaps } from './downsample'
-import type { WorkbookPackage } from './package'
+import type { WorkbookPackage } from './workbook-package'
 import {
   childOf,
   elementsOf,

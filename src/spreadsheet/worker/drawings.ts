@@ -1,7 +1,7 @@
 // What floats over the cells of a worksheet: pictures and charts with their anchors.
 import type { ReadChart } from './charts'
-import type { WorkbookPackage } from './package'
 import type { AnchoredChart, AnchorMarker, DrawingAnchor, DrawingPicture } from './sheet'
+import type { WorkbookPackage } from './workbook-package'
 import {
   booleanAttribute,
   childOf,

@@ -8,11 +8,11 @@ import { maximumDigitWidth } from './column-widths'
 import { createFormulaEvaluator, type FindCell } from './formulas'
 import { SpreadsheetError } from './input'
 import { createSheetEntry, memoryPartSize, type OoxmlContext, tryReading } from './ooxml-sheet'
-import { openPackage, type WorkbookPackage } from './package'
 import { createSharedStrings } from './shared-strings'
 import { maxSheets } from './sheet'
 import { normalFont, readStyles } from './styles'
 import type { Workbook } from './workbook'
+import { openPackage, type WorkbookPackage } from './workbook-package'
 import { booleanAttribute, childOf, findElement, findElements, relationshipId, type XmlElement } from './xml'
 
 /** Where nearly all workbooks have their parts: there they are found when the lists that name them are damaged. */

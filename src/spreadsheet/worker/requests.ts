@@ -43,7 +43,7 @@ const eagerSize = 1024 * 1024
 class MissingPartError extends Error {}
 
 /** The library is larger than all else here, and few workbooks need it. */
-const readWithLibrary = async (data: ArrayBuffer | string, type: 'array' | 'string') => {
+const openWithLibrary = async (data: ArrayBuffer | string, type: 'array' | 'string') => {
   const { readLibraryWorkbook } = await import('./library-workbook').catch(error => {
     throw new MissingPartError(String(error))
   })
@@ -53,17 +53,17 @@ const readWithLibrary = async (data: ArrayBuffer | string, type: 'array' | 'stri
 const openWorkbook = async (data: ArrayBuffer, options: Omit<WorkbookRequest, 'workbook'>) => {
   const input = classifySpreadsheetInput(data, options)
   if (input.kind === 'text') {
-    return input.isMarkup ? readWithLibrary(input.data, 'string') : workbookOf([readDelimitedText(input.data)])
+    return input.isMarkup ? openWithLibrary(input.data, 'string') : workbookOf([readDelimitedText(input.data)])
   }
   const bytes = new Uint8Array(data)
-  if (isZipPackage(bytes)) return (await openOoxmlWorkbook(data)) ?? readWithLibrary(data, 'array')
+  if (isZipPackage(bytes)) return (await openOoxmlWorkbook(data)) ?? openWithLibrary(data, 'array')
   const stream = unwrapWorkbook(bytes)
   const workbook = openXlsWorkbook(stream)
   // The library would take damaged records for text.
   if (!workbook && isCompoundFile(bytes) && !isRecordStream(stream)) {
     throw new SpreadsheetError('damaged', 'The workbook begins with no record.')
   }
-  return workbook ?? readWithLibrary(stream.slice().buffer, 'array')
+  return workbook ?? openWithLibrary(stream.slice().buffer, 'array')
 }
 
 const knownBounds = new WeakMap<Sheet, WorksheetDisplayBounds>()

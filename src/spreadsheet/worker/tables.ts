@@ -2,9 +2,9 @@
 import type { Relationships } from '../../codecs/packages/office-package'
 import { type CellRange, maxColumns, maxRows, parseCellRange } from './cell-address'
 import { type CellStyle, mergeStyle } from './cell-style'
-import type { WorkbookPackage } from './package'
 import { type DxfRecord, type FontRecord, normalFont, type WorkbookStyles } from './styles'
 import { builtInTableStyle, type TableStyleRule, type TableStyleRules } from './table-presets'
+import type { WorkbookPackage } from './workbook-package'
 import { booleanAttribute, childOf, elementsOf, numberAttribute, type XmlElement } from './xml'
 
 interface DxfIds {

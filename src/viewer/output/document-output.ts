@@ -22,7 +22,7 @@ export interface PrintRequest extends CopyOptions, PrintWindowRequest {
   mask?: unknown
 }
 
-interface OutputSettings {
+export interface OutputSettings {
   /** Holds the shown document. */
   root(): HTMLElement
   getOptions(): ViewerOptions

@@ -1,4 +1,4 @@
-import { defaultAssetPaths as paths } from './assets'
+import { defaultAssetPaths as paths } from './asset-paths'
 
 export interface RendererAsset {
   id: string

@@ -1,23 +1,10 @@
-// Where the files lie that renderers load besides their code: workers, fonts, character maps, WebAssembly.
+// The addresses of what renderers load besides their code: workers, fonts, character maps, WebAssembly.
 
 import type { DocxOptions, PdfOptions, PresentationOptions, SpreadsheetOptions } from '../contract'
+import { defaultAssetPaths } from './asset-paths'
 
 /** Version of the DOCX view; the default worker address carries it, so that no older copy is taken from a cache. */
 const docxVersion = '0.3.39'
-
-export const defaultAssetPaths = {
-  docxWorker: 'vendor/docx/docx.worker.js',
-  docxZip: 'vendor/docx/jszip.min.js',
-  spreadsheetWorker: 'vendor/xlsx/sheet.worker.js',
-  pptxWorker: 'vendor/pptx/pptx.worker.js',
-  pptWorker: 'vendor/ppt/dist/slidor.worker.js',
-  pdfWorker: 'vendor/pdf/pdf.worker.mjs',
-  pdfCMaps: 'vendor/pdf/cmaps/',
-  pdfWasm: 'vendor/pdf/wasm/',
-  pdfStandardFonts: 'vendor/pdf/standard_fonts/',
-  pdfCjkFonts: 'vendor/pdf/fonts/',
-  pdfImages: 'vendor/pdf/images/',
-} as const
 
 const segmentsOf = (path: string) => path.split('/').filter(Boolean)
 const folderPath = (segments: string[]) => (segments.length ? `/${segments.join('/')}/` : '/')

@@ -1,6 +1,9 @@
 import { findRendererAssets } from './asset-manifest'
 
-/** What a copying step writes beside the assets that it has put next to a page. */
+/**
+ * What a copying step writes beside the assets that it has put next to a page. The list of this name in our own web root
+ * has another form, for whoever ships it; no page takes it for a report.
+ */
 export interface CopiedAssetsReport {
   schemaVersion: 1
   packageName: 'paxel-copy-assets'

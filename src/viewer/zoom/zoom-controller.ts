@@ -1,12 +1,10 @@
-import type { OperationName, ViewerOptions, ZoomProvider, ZoomState } from '../contract'
+import type { ViewerOptions, ZoomProvider, ZoomState } from '../contract'
 import { findScrollContainer } from '../place/scroll-container'
 import { findViewStateProvider } from '../place/view-state'
 import { createProviderLookup } from '../provider-lookup'
 import { holdMiddle, holdPoint } from './held-point'
-import { findZoomProvider, normalizeZoomState, zoomProviders } from './zoom'
+import { findZoomProvider, normalizeZoomState, type ZoomOperation, zoomProviders } from './zoom'
 import { bindZoomGestures } from './zoom-gestures'
-
-export type ZoomOperation = Extract<OperationName, 'zoom-in' | 'zoom-out' | 'zoom-reset'>
 
 interface ZoomControllerSettings {
   /** The element to search for a provider: the drawn document, or the viewer's own element without one. */

@@ -1,6 +1,6 @@
 import type { ViewerOptions, ZoomProvider } from '../contract'
 import type { ScreenPoint } from './held-point'
-import type { ZoomOperation } from './zoom-controller'
+import type { ZoomOperation } from './zoom'
 
 type Gesture = 'wheel' | 'pinch'
 

@@ -1,5 +1,7 @@
-import type { FitMode, ZoomProvider, ZoomState } from '../contract'
+import type { FitMode, OperationName, ZoomProvider, ZoomState } from '../contract'
 import { createProviderRegistry } from '../providers'
+
+export type ZoomOperation = Extract<OperationName, 'zoom-in' | 'zoom-out' | 'zoom-reset'>
 
 export const zoomProviders = /* @__PURE__ */ createProviderRegistry<ZoomProvider>(
   'data-viewer-zoom-provider',

@@ -13,7 +13,7 @@ import { fromTwips, integer } from './measures'
 import { readNotes } from './notes'
 import { readNumbering } from './numbering'
 import { createPages } from './pages'
-import { isBreak } from './paragraph'
+import { isBreak, noSurroundings } from './paragraph'
 import { openParts, type Parts } from './parts'
 import { createPictures } from './pictures'
 import { readSection, type Section } from './section'
@@ -21,8 +21,6 @@ import { createStory, type Story } from './story'
 import { readStyles } from './styles'
 import { readTheme } from './theme'
 import { childOf, childValue, elementsOf, switchOf, type XmlElement } from './xml'
-
-const noSurroundings = { run: {}, paragraph: {} }
 
 interface SectionSource {
   section: Section

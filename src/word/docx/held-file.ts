@@ -4,11 +4,10 @@ import { decodeText } from '../../viewer'
 import { detectWordInput } from '../input-kind'
 import type { PageNode } from '../model'
 import { convertContent } from './blocks'
+import { noSurroundings } from './paragraph'
 import { largestPart } from './parts'
 import { createStory, type Story } from './story'
 import { elementsOf, type XmlElement } from './xml'
-
-const noSurroundings = { run: {}, paragraph: {} }
 
 /** The text of a package, with its notes at its end. */
 const convertPackage = (bytes: Uint8Array, { context, paper }: Story) => {

@@ -8,14 +8,13 @@ import type { DocumentContext } from './context'
 import { px } from './measures'
 import type { Note } from './notes'
 import { formatNumber } from './number-formats'
+import { noSurroundings } from './paragraph'
 import type { Columns, Paper, RunningKind, Section } from './section'
 import { borderCss } from './shading'
 import { createStory } from './story'
 import type { XmlElement } from './xml'
 
 const sides = ['top', 'right', 'bottom', 'left'] as const
-const noSurroundings = { run: {}, paragraph: {} }
-
 const weighText = ({ length }: string | Uint8Array) => 1 + Math.floor(length / 100)
 
 /** What a node costs the page: one for each element, and for each text and every hundred characters of it. */

@@ -24,6 +24,9 @@ export interface Surroundings {
   background?: Color | undefined
 }
 
+/** Of text that stands on the paper itself. */
+export const noSurroundings: Surroundings = { run: {}, paragraph: {} }
+
 export interface Paragraph {
   element: XmlElement
   format: ParagraphFormat
