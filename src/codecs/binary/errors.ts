@@ -1,7 +1,6 @@
 /**
- * What every codec throws about bad input. `code` is for programs, the message for people, `offset` the byte position
- * that the thrower names. A code that begins with "LIMIT_" means an exhausted budget: a caller that turns other failures
- * into diagnostics passes those on.
+ * What every codec throws about bad input; embedding pages know it by this name from the library for old presentations.
+ * `code` is for programs, the message for people, `offset` the byte position that the thrower names.
  */
 export class PptError extends Error {
   override readonly name = 'PptError'
@@ -14,6 +13,9 @@ export class PptError extends Error {
     this.offset = offset
   }
 }
+
+/** Whether a budget is exhausted. Whoever turns other failures into diagnostics passes this one on. */
+export const isLimitError = (error: unknown) => error instanceof PptError && error.code.startsWith('LIMIT_')
 
 /** What a reader stepped over, told beside its result. */
 export interface Diagnostic {

@@ -1,7 +1,7 @@
 // The pictures of a PowerPoint 97–2003 file as ones that a web view shows. One damaged picture costs only itself; only
 // the budget for all of them ends the reading.
 
-import { type Diagnostic, PptError } from '../binary/errors'
+import { type Diagnostic, isLimitError, PptError } from '../binary/errors'
 import { dibToBmp } from '../pictures/bmp'
 import { resetJpegOrientation } from '../pictures/jpeg-orientation'
 import { convertMetafileToSvg } from '../pictures/metafiles/vector'
@@ -33,8 +33,6 @@ type Warn = (code: string, message: string, details?: Record<string, unknown>) =
 /** What a converter makes of a picture: other fields of its asset. */
 type Conversion = (bytes: Uint8Array, limit: number, warn: Warn, assetId: string) => Partial<PptAsset>
 
-const isLimit = (error: unknown) => error instanceof PptError && error.code.startsWith('LIMIT_')
-
 /** What an error says of itself, under `fallback` when it has no code. */
 const readError = (error: unknown, fallback: string) => ({
   code: error instanceof PptError ? error.code : fallback,
@@ -48,7 +46,7 @@ const orUnsupported =
     try {
       return convert(bytes, limit, warn, assetId)
     } catch (error) {
-      if (isLimit(error)) throw error
+      if (isLimitError(error)) throw error
       const { code, message } = readError(error, fallback)
       warn(code, message, { assetId })
       return { unsupported: true }

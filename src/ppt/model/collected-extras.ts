@@ -1,6 +1,6 @@
 // Gathers what shapes and texts point to, from the document and from every page, into one list for the presentation.
 
-import { PptError } from '../../codecs/binary/errors'
+import { isLimitError, PptError } from '../../codecs/binary/errors'
 import type { RecordContext } from '../../codecs/office-art/records'
 import type { AssetStore } from './assets'
 import type { ExtrasResult } from './extras'
@@ -47,7 +47,7 @@ export const createExtrasCollector = ({ limits, records, assets, slides, persist
       return storage?.id
     } catch (error) {
       // Slides show a picture of the object, and never what it holds.
-      if (!(error instanceof PptError) || error.code.startsWith('LIMIT_')) throw error
+      if (!(error instanceof PptError) || isLimitError(error)) throw error
       warn(error.code, error.message, error.offset)
       return undefined
     }

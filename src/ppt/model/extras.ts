@@ -1,7 +1,7 @@
 // Finds what shapes and texts point to: links, sounds, films, embedded objects; and the comments of a page.
 
 import { viewOf } from '../../codecs/binary/binary'
-import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import { type Diagnostic, isLimitError, PptError } from '../../codecs/binary/errors'
 import { type PptRecord, readRecords } from '../../codecs/office-art/records'
 import { readComment } from './comments'
 import { BinaryTagData, childOf, type ExtrasContext, ProgBinaryTag, report, textOf } from './extras-reader'
@@ -40,8 +40,6 @@ const isAnimation = (type: number) =>
   (type >= 0xf125 && type <= 0xf145) ||
   (type >= 0x2b02 && type <= 0x2b0d)
 
-const isLimit = (error: unknown) => error instanceof PptError && error.code.startsWith('LIMIT_')
-
 /** The records inside a tag of PowerPoint 2002 and later; undefined for other tags and for damaged ones. */
 const readTag = (record: PptRecord, context: ExtrasContext, depth: number) => {
   const data = childOf(record, BinaryTagData)
@@ -55,7 +53,7 @@ const readTag = (record: PptRecord, context: ExtrasContext, depth: number) => {
   try {
     return readRecords(context.recordContext, data.dataOffset, data.end, depth)
   } catch (error) {
-    if (isLimit(error)) throw error
+    if (isLimitError(error)) throw error
     const message = 'The ___PPT10 record sequence is malformed and could not be fully decoded'
     report(context, 'PROGRAM_TAG_INVALID', message, data)
     return undefined

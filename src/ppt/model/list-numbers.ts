@@ -2,7 +2,7 @@
 // a text box in its shape, those of an outline in the document.
 
 import { decodeUtf16Units, viewOf } from '../../codecs/binary/binary'
-import { PptError } from '../../codecs/binary/errors'
+import { isLimitError } from '../../codecs/binary/errors'
 import {
   childrenOf,
   type PptRecord,
@@ -71,7 +71,7 @@ function* taggedRecords(records: readonly PptRecord[], context: RecordContext): 
       try {
         yield* walkRecords(readRecords(context, dataOffset, end))
       } catch (error) {
-        if (error instanceof PptError && error.code.startsWith('LIMIT_')) throw error
+        if (isLimitError(error)) throw error
       }
     }
   }

@@ -1,6 +1,6 @@
 // Slides, masters and notes pages: one reader makes them all. A page is read after the master that it follows.
 
-import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import { type Diagnostic, isLimitError, PptError } from '../../codecs/binary/errors'
 import type { OfficeArtProperties } from '../../codecs/office-art/properties'
 import type { PptRecord } from '../../codecs/office-art/records'
 import { colorRefToCss } from '../../codecs/pictures/metafiles/vector-svg'
@@ -199,7 +199,7 @@ export const createPageReader = (sources: PageSources) => {
     try {
       read()
     } catch (error) {
-      if (!(error instanceof PptError) || error.code.startsWith('LIMIT_')) throw error
+      if (!(error instanceof PptError) || isLimitError(error)) throw error
       const { code, message, offset } = error
       diagnostics.push({ code, severity: 'warning', message, ...(offset !== undefined && { offset }) })
     }

@@ -1,7 +1,7 @@
 // How the records of texts are read: within their bounds, and with what is damaged of them reported and left out.
 
 import { viewOf } from '../../codecs/binary/binary'
-import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import { type Diagnostic, isLimitError, PptError } from '../../codecs/binary/errors'
 import type { PptRecord } from '../../codecs/office-art/records'
 import type { PptCharacterStyle, PptFont, PptLimits, PptParagraphStyle } from './types'
 
@@ -39,7 +39,7 @@ export const failure = (context: PptTextContext, error: unknown, record: PptReco
   if (!(error instanceof PptError)) {
     return warn(context, 'TEXT_FORMAT', error instanceof Error ? error.message : String(error), record.offset)
   }
-  if (error.code.startsWith('LIMIT_')) throw error
+  if (isLimitError(error)) throw error
   warn(context, error.code, error.message, error.offset)
 }
 
