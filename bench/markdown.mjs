@@ -1,10 +1,9 @@
 // Times the markdown pages of the built web root: npm run build && node bench/markdown.mjs
-import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
 import { findChromium } from '../host/chromium.mjs'
-import { startHost } from '../host/server.mjs'
+import { builtSite, startHost } from '../host/server.mjs'
 
-const host = await startHost({ root: fileURLToPath(new URL('../dist', import.meta.url)) })
+const host = await startHost({ root: builtSite() })
 const browser = await chromium.launch({ executablePath: findChromium() })
 
 /** @param {string} file */

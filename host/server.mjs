@@ -1,8 +1,9 @@
 // The host app in small: serves the web root, one document and the endpoints through which app and page talk.
-import { createReadStream } from 'node:fs'
+import { createReadStream, existsSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import { basename, extname, join, normalize } from 'node:path'
+import { fileURLToPath } from 'node:url'
 
 /** @type {Record<string, string>} */
 const contentTypes = {
@@ -133,3 +134,10 @@ export const startHost = async options => {
  * @returns {HostedDocument}
  */
 export const documentOf = file => ({ name: basename(file), file })
+
+/** The web root that `npm run build` writes. Throws where there is none yet. */
+export const builtSite = () => {
+  const root = fileURLToPath(new URL('../dist', import.meta.url))
+  if (!existsSync(root)) throw new Error('There is no built site yet: npm run build')
+  return root
+}

@@ -1,11 +1,8 @@
 // The built site in a browser, for tests that open documents as the app does. `npm test` builds it first.
-import { fileURLToPath } from 'node:url'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll } from 'vitest'
 import { findChromium } from './chromium.mjs'
-import { startHost } from './server.mjs'
-
-export const siteRoot = fileURLToPath(new URL('../dist', import.meta.url))
+import { builtSite, startHost } from './server.mjs'
 
 export interface Site {
   browser: Browser
@@ -17,7 +14,7 @@ export const useSite = () => {
   const site = {} as Site
   beforeAll(async () => {
     site.browser = await chromium.launch({ executablePath: findChromium() })
-    site.host = await startHost({ root: siteRoot })
+    site.host = await startHost({ root: builtSite() })
   })
   afterAll(async () => {
     await site.browser?.close()

@@ -1,8 +1,7 @@
 // The app's side of the markdown pages, for their tests.
-import { fileURLToPath } from 'node:url'
 import { chromium, type Page, type Request } from 'playwright-core'
 import { findChromium } from '../../host/chromium.mjs'
-import { startHost } from '../../host/server.mjs'
+import { builtSite, startHost } from '../../host/server.mjs'
 
 /** What a page has told the app through the bridge objects: JSON texts, and the numbers of tapped links. */
 type Sent = (string | number)[]
@@ -47,7 +46,7 @@ export const viewport = { width: 400, height: 800 }
 /** Starts a browser and an app that serves the built pages. */
 export const startMarkdownHost = async () => {
   const browser = await chromium.launch({ executablePath: findChromium() })
-  const host = await startHost({ root: fileURLToPath(new URL('../../dist', import.meta.url)) })
+  const host = await startHost({ root: builtSite() })
   return {
     /** Opens a page as an old web view would, and lists what it asks for and the policy lets through. */
     async open(address: string) {

@@ -2,8 +2,8 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { findChromium } from '../../../host/chromium.mjs'
 import { samplePdf, textPages } from '../../../host/sample-pdf.mjs'
-import { type HostOptions, startHost } from '../../../host/server.mjs'
-import { settledTitle, siteRoot } from '../../../host/test-site'
+import { builtSite, type HostOptions, startHost } from '../../../host/server.mjs'
+import { settledTitle } from '../../../host/test-site'
 import type { ReadingStateRecord } from './pdf-reading-state'
 import type { PdfSearchRequest } from './pdf-search'
 
@@ -35,7 +35,7 @@ afterEach(async () => {
 
 /** Opens a PDF as the app does, and waits until the page has decided about it. */
 const open = async (bytes: Uint8Array, options: Partial<HostOptions> = {}, prepare?: () => void) => {
-  host = await startHost({ root: siteRoot, document: { name: 'paper.pdf', bytes }, ...options })
+  host = await startHost({ root: builtSite(), document: { name: 'paper.pdf', bytes }, ...options })
   page = await browser.newPage({ viewport: { width: 500, height: 700 } })
   page.on('pageerror', error => faults.push(error.message))
   if (prepare) await page.addInitScript(prepare)
