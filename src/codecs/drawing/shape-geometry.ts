@@ -2,6 +2,7 @@
 // are written in the same formula language, so one evaluator serves them. Elements carry the prefix "a".
 
 import { childOf, elementsOf, type XmlElement } from '../text/xml'
+import { emuPerPixel } from './values'
 
 export interface Outline {
   /** SVG path data in pixels of the shape's box. */
@@ -34,7 +35,7 @@ interface ShapeDefinition {
   paths: PathDefinition[]
 }
 
-export const pixelsPerEmu = 96 / 914_400
+export const pixelsPerEmu = 1 / emuPerPixel
 const degrees = 60_000
 const toRadians = (angle: number) => (angle / degrees / 180) * Math.PI
 const toAngle = (radians: number) => (radians / Math.PI) * 180 * degrees

@@ -1,5 +1,8 @@
 // Numbers as drawings write them.
 
+/** Drawings measure in English Metric Units, 914,400 to the inch. */
+export const emuPerPixel = 9525
+
 /** The leading number of a text; undefined where there is none. */
 export const toNumber = (value: string | undefined): number | undefined => {
   const number = Number.parseFloat(value ?? '')

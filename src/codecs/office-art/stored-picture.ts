@@ -3,6 +3,7 @@
 
 import { PptError } from '../binary/errors'
 import { inflateZlib, inflateZlibUnbounded } from '../binary/inflate'
+import { emuPerPixel } from '../drawing/values'
 import type { PptRecord } from './records'
 
 export interface StoredPicture {
@@ -34,7 +35,6 @@ const fileTypes = new Map([
 export const isStoredPicture = (type: number) => metafileTypes.has(type) || fileTypes.has(type)
 
 const metafileHeaderSize = 34
-const emuPerPixel = 9525
 const PACKED = 0
 const PLAIN = 0xfe
 

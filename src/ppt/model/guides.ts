@@ -1,11 +1,11 @@
 // Formulas that place the points of an outline (MS-ODRAW).
 
 import { viewOf } from '../../codecs/binary/binary'
+import { emuPerPixel } from '../../codecs/drawing/values'
 import { boolValue, officeArray, type PropertyValues } from '../../codecs/office-art/properties'
 import type { PptBounds, PptSize } from './types'
 
 const maxGuides = 128
-const emuPerPixel = 9525
 
 /** Angles count in these parts of a degree. */
 const degree = 65536

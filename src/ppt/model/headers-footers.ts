@@ -18,6 +18,7 @@ const forNotes = 4
 
 const textFields = ['userDate', 'header', 'footer'] as const
 
+/** It looks like format 0; dates in texts have one format less. */
 const lastDateFormat = 13
 const longestDate = 255
 

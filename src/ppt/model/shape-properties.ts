@@ -2,6 +2,7 @@
 
 import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
+import { emuPerPixel } from '../../codecs/drawing/values'
 import { parseInlinePicture } from '../../codecs/office-art/picture-store'
 import {
   boolValue,
@@ -19,8 +20,6 @@ import { recolored } from './recoloring'
 import type { PptArrow, PptFill, PptGradientStop, PptLine, PptPicture } from './types'
 
 // --- Numbers ---
-
-const emuPerPixel = 9525
 
 /** A number of 32 bits, half of them behind the point. */
 export const fixed = (value: number) => (value | 0) / 65536

@@ -1,5 +1,6 @@
 // The charts of an old workbook's sheet, for pages that read workbooks themselves. The viewer shows none.
 import { BinaryReader } from '../../codecs/binary/binary'
+import { emuPerPixel } from '../../codecs/drawing/values'
 import { cellDisplayText } from '../worker/cell-text'
 import type { CellRecord, Sheet } from '../worker/sheet'
 import { unwrapWorkbook } from '../worker/xls/container'
@@ -154,7 +155,6 @@ const buildLegacyChartModel = (state: LegacyChartState, sheet: Sheet): SheetChar
 }
 
 const chartObject = 5
-const emuPerPixel = 9525
 
 /** Where the records of a sheet begin. */
 const findSheet = (stream: BinaryReader, position: number) => {

@@ -1,4 +1,4 @@
-import { columnLetters } from '../worker/cell-address'
+import { columnLetters, maxColumns, maxRows } from '../worker/cell-address'
 import { headerFont } from './cell-look'
 import type { GridColumn, GridConfig, GridRows } from './grid/config'
 import { type AdapterSettings, createGridCallbacks } from './grid-adapter'
@@ -6,8 +6,6 @@ import { gridRows, rowHeight, type VirtualSheetState } from './sheet-state'
 import { scaleColumns, scaleFont, scaleSize } from './zoom-scale'
 
 export const headerHeight = 34
-const maxRows = 1048576
-const maxColumns = 16384
 
 const lightColors = {
   BORDER_COLOR: '#d7dbe0',

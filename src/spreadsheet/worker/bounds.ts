@@ -1,4 +1,5 @@
 // How much of a sheet is shown. Files often declare far more than they hold: the whole grid, or stray formatted cells.
+import { emuPerPixel } from '../../codecs/drawing/values'
 import type { CellRange } from './cell-address'
 import type { CellRecord, DrawingAnchor, Sheet } from './sheet'
 
@@ -22,7 +23,6 @@ interface Extent {
 const rowLimits = { slack: 256, cap: 1000 }
 const columnLimits = { slack: 64, cap: 256 }
 const growth = 4
-const emuPerPixel = 9525
 const [rowPixels, columnPixels] = [20, 64]
 
 const chooseDisplayExtent = (declared: number, observed: number, { slack, cap }: typeof rowLimits) => {

@@ -1,5 +1,6 @@
 // DrawingML charts in the few numbers and texts that the view draws.
 import { resolveColor, type SchemeColors } from '../../codecs/drawing/color'
+import { emuPerPixel } from '../../codecs/drawing/values'
 import type { ChartModel, ChartSeries, ChartType } from '../protocol'
 import { type CellRange, maxRows, parseCellRange } from './cell-address'
 import { formatCellValue } from './cell-text'
@@ -33,7 +34,6 @@ const groupTypes: Record<string, ChartType> = {
 
 const legendPositions: Record<string, ChartModel['legendPosition']> = { l: 'left', r: 'right', t: 'top', tr: 'top' }
 
-const emuPerPixel = 9525
 const maxPoints = maxRows
 const maxLinePoints = 4096
 const lineTypes: ChartType[] = ['line', 'area', 'scatter', 'radar']

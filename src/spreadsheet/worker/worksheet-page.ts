@@ -1,4 +1,5 @@
 // A window of rows as the view gets it, and with the first one what belongs to the whole sheet.
+import { emuPerPixel } from '../../codecs/drawing/values'
 import type {
   CellFormat,
   ColumnDescriptor,
@@ -21,7 +22,6 @@ import { verticalAlignOf } from './rich-text'
 import type { AnchorMarker, CellRecord, DrawingAnchor, Sheet, SheetRow } from './sheet'
 import type { FontRecord } from './styles'
 
-const emuPerPixel = 9525
 const fallbackSize = { width: 480, height: 288 }
 
 interface PageWindow {

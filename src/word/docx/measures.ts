@@ -1,5 +1,6 @@
 // Lengths of Word documents in CSS pixels, 96 to an inch.
 
+import { emuPerPixel } from '../../codecs/drawing/values'
 import { lookup } from '../lookup'
 
 export const pixelsPerUnit = lookup<number>({ mm: 96 / 25.4, cm: 96 / 2.54, in: 96, pt: 4 / 3, pc: 16, pi: 16, px: 1 })
@@ -15,7 +16,7 @@ const length = (value: string | undefined, perPixel: number) => {
 export const fromTwips = (value: string | undefined) => length(value, 15)
 export const fromHalfPoints = (value: string | undefined) => length(value, 1.5)
 export const fromEighths = (value: string | undefined) => length(value, 6)
-export const fromEmu = (value: string | undefined) => length(value, 9525)
+export const fromEmu = (value: string | undefined) => length(value, emuPerPixel)
 
 /** Pixels as CSS writes them. */
 export const px = (value: number) => `${Math.round(value * 100) / 100}px`
