@@ -1,6 +1,6 @@
 // The kit's worker takes about as long to start as a document takes to arrive, so the two go side by side.
 
-export interface StartedWorker {
+interface StartedWorker {
   url: string
   worker: Worker
   /** Rejects, and ends the worker, when its script can't be loaded or run. */

@@ -1,6 +1,6 @@
 // How the worker and the page tell each other what went wrong.
 
-export type PptxErrorCode =
+type PptxErrorCode =
   | 'PPTX_FILE_EMPTY'
   | 'PPTX_FILE_TOO_LARGE'
   | 'PPTX_INVALID_ZIP'

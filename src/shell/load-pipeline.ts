@@ -12,7 +12,7 @@ interface LoadToken {
   rendering: boolean
 }
 
-export interface LoadOutcome {
+interface LoadOutcome {
   loading: boolean
   ready?: false
   error?: unknown

@@ -11,7 +11,7 @@ const tryAttach = (element: HTMLElement) => {
   }
 }
 
-export interface MountRoot {
+interface MountRoot {
   root: HTMLElement | ShadowRoot
   /** An element of ours inside a shadow root that somebody else made. */
   boundary?: HTMLElement

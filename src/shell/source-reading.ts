@@ -15,7 +15,7 @@ import {
 
 export type ReadingPhase = 'reading' | 'downloading' | 'streamingPdf'
 
-export interface FetchRequest {
+interface FetchRequest {
   url: string
   signal?: AbortSignal
   source?: DocumentSource
@@ -39,7 +39,7 @@ export const defaultFetchFile: FetchFile = async ({ url, signal }) => {
   return response.blob()
 }
 
-export interface ReadOptions {
+interface ReadOptions {
   /** The renderer reads files, and PDFs at their URL, by itself. */
   rendererReads?: boolean
   fetchFile?: FetchFile

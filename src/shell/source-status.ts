@@ -3,7 +3,7 @@ import { buildErrorState, type ViewerOptions } from '../viewer'
 import { createPart } from './elements'
 import type { ReadingPhase } from './source-reading'
 
-export interface SourceStatus {
+interface SourceStatus {
   phase?: ReadingPhase
   error?: unknown
   type: string

@@ -29,7 +29,7 @@ import { createRegistryPreparation } from './renderers/registry-preparation'
 import { describeSource, downloadSourceOf } from './source/source'
 import { applySurfaceLook } from './surface/surface'
 
-export interface ViewerSettings {
+interface ViewerSettings {
   options?: ViewerOptions
   /** Used in "extend" mode; packages are installed into this very registry. */
   registry?: RendererRegistry

@@ -9,13 +9,12 @@ export {
   isZoomActionDisabled,
   mergeToolbarAvailability,
   mergeZoomAvailability,
-  noAvailability,
   normalizeToolbarOptions,
   type ToolbarSettings,
   toolbarPosition,
   zoomButtonAvailability,
 } from './operations'
-export type { ExportHtmlRequest, PrintRequest } from './output/document-output'
+export type { PrintRequest } from './output/document-output'
 export { cssPx, printPageCss } from './output/print-page'
 export { dragToScroll, overrideStyle } from './place/drag-to-scroll'
 export { findScrollContainer, findScrollerAround } from './place/scroll-container'
@@ -84,7 +83,6 @@ export { buildErrorState, buildUnsupportedState } from './surface/preview-state'
 export {
   applySurfaceBackground,
   findShadowRoot,
-  type InjectedStyle,
   injectStyleText,
   isShadowRoot,
   normalizeStyleIsolation,

@@ -16,7 +16,7 @@ import type {
 } from './contract'
 import { normalizeExtension } from './source/source'
 
-export const noAvailability: Readonly<OperationAvailability> = /* @__PURE__ */ Object.freeze({
+const noAvailability: Readonly<OperationAvailability> = /* @__PURE__ */ Object.freeze({
   download: false,
   print: false,
   exportHtml: false,
@@ -85,7 +85,7 @@ export const toolbarItemOrder = ({ order }: { order?: readonly string[] }): Tool
   return [...new Set([...named, ...defaultOrder])]
 }
 
-export type ToolbarItemFlags = Record<ToolbarItem, boolean>
+type ToolbarItemFlags = Record<ToolbarItem, boolean>
 
 export interface ToolbarSettings extends ToolbarItemFlags, Omit<ToolbarOptions, ToolbarItem | 'order'> {
   order: ToolbarItem[]

@@ -5,7 +5,7 @@ import { decodeEntities } from '../codecs/text/xml'
 import { decodeText, detectTextEncoding } from '../viewer'
 import { readXmlEncoding } from './xml-encoding'
 
-export type WordInputKind = 'openxml' | 'binary' | 'wordml' | 'html' | 'text'
+type WordInputKind = 'openxml' | 'binary' | 'wordml' | 'html' | 'text'
 
 const wordMlNamespace = 'http://schemas.microsoft.com/office/word/2003/wordml'
 const compoundFileSignature = [0xd0, 0xcf, 0x11, 0xe0, 0xa1, 0xb1, 0x1a, 0xe1]

@@ -6,7 +6,7 @@ import { inflateZlib, inflateZlibUnbounded } from '../binary/inflate'
 import { emuPerPixel } from '../drawing/values'
 import type { PptRecord } from './records'
 
-export interface StoredPicture {
+interface StoredPicture {
   /** Empty for types that nobody knows. A "image/dib" has no file header yet. */
   mimeType: string
   bytes: Uint8Array

@@ -4,13 +4,13 @@
 import { type BinaryInput, beginsWith, toUint8Array } from '../binary/binary'
 import { type Diagnostic, PptError } from '../binary/errors'
 
-export interface CompoundLimits {
+interface CompoundLimits {
   maxFileBytes: number
   maxStreamBytes: number
   maxDepth: number
 }
 
-export interface CompoundEntry {
+interface CompoundEntry {
   id: number
   name: string
   /** 0 unused, 1 storage, 2 stream, 5 root. */

@@ -6,7 +6,7 @@ import { pictToSvg } from './pict/pict'
 import { tiffToPng } from './tiff'
 import { pictureTypeOf, type ShownPicture, toWebPicture } from './web-picture'
 
-export interface ShownPictureOptions {
+interface ShownPictureOptions {
   /** What the SVG of a metafile may measure. */
   maxSvgBytes?: number
   /** What the pixels of a TIFF may take. */

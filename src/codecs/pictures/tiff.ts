@@ -11,7 +11,7 @@ export interface TiffOptions {
   maxDecodedBytes?: number
 }
 
-export interface DecodedTiff {
+interface DecodedTiff {
   width: number
   height: number
   /** Top row first, alpha not multiplied in, the orientation applied. */

@@ -13,7 +13,7 @@ export interface XmlElement {
  * By which prefix a reader knows a namespace, whatever a document calls it; "" for none. The namespace is "" where the
  * document declares none for its own prefix.
  */
-export type PrefixOf = (namespace: string, written: string) => string
+type PrefixOf = (namespace: string, written: string) => string
 
 /** What walks down a tree may call itself this often. No sound document comes near. */
 const maxDepth = 1000

@@ -1,5 +1,5 @@
 /** An SVG that may be shown, and the size of its view box. */
-export interface CheckedSvg {
+interface CheckedSvg {
   root: SVGSVGElement
   width: number
   height: number

@@ -9,7 +9,7 @@ import { extractOleStorage } from './ole-storage'
 import type { PersistedRecords, SlideReference } from './persist-directory'
 import type { PptExtras, PptLimits, PptOleObject } from './types'
 
-export interface ExtrasSources {
+interface ExtrasSources {
   limits: PptLimits
   /** Of the document stream. */
   records: RecordContext

@@ -2,7 +2,7 @@
 
 import { decodeWindows1252, trimTrailingNulls, viewOf } from '../../codecs/binary/binary'
 
-export interface DocumentProperties {
+interface DocumentProperties {
   title?: string
   subject?: string
   author?: string

@@ -10,7 +10,7 @@ import { decryptPictures } from './encrypted-pictures'
 import { cipher, encryptedHeader, openSession, type Session } from './encryption-key'
 import type { PptLimits } from './types'
 
-export interface DecryptedStreams {
+interface DecryptedStreams {
   document: Uint8Array
   currentUser: Uint8Array
   pictures: Uint8Array

@@ -7,7 +7,7 @@ import { evaluateGuides } from './guides'
 import { createPath, type Point } from './path'
 import type { PptBounds, PptPathPart, PptSize } from './types'
 
-export interface CustomGeometry {
+interface CustomGeometry {
   /** SVG path data, whole and in its parts. */
   path: string
   pathParts: PptPathPart[]

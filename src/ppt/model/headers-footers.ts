@@ -6,7 +6,7 @@ import { childrenOf, type PptRecord } from '../../codecs/office-art/records'
 import { RT } from './constants'
 import type { PptHeadersFooters, PptLimits } from './types'
 
-export interface HeaderFooterContext {
+interface HeaderFooterContext {
   bytes: Uint8Array
   limits: Pick<PptLimits, 'maxTextLength'>
   diagnostics: Diagnostic[]

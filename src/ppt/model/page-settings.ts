@@ -68,7 +68,7 @@ export const readDocumentSettings = (
   }
 }
 
-export interface PageSettings {
+interface PageSettings {
   masterId: number
   notesId: number
   layoutType?: number

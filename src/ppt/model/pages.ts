@@ -28,7 +28,7 @@ import { parseMasterTextStyles } from './text-styles'
 import type { PptFill, PptHeadersFooters, PptShape, PptSlide, PptTextFrame } from './types'
 
 /** What all pages of a presentation share. */
-export interface PageSources {
+interface PageSources {
   /** What the document says of the numbered lists in the texts of all slides. */
   outlineNumbers: OutlineNumbers
   settings: DocumentSettings

@@ -3,7 +3,7 @@
 import type { PropertyValues } from '../../codecs/office-art/properties'
 import type { PptBounds, PptSize } from './types'
 
-export interface AdjustedGeometry {
+interface AdjustedGeometry {
   path: string
   pathBounds: PptBounds
   /** The shape's own construction is finer than this. */

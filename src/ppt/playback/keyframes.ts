@@ -18,7 +18,7 @@ export interface EffectFrame {
 }
 
 /** The linear part of a transform: a, b, c and d of "matrix(a b c d 0 0)". */
-export type LinearPart = readonly number[]
+type LinearPart = readonly number[]
 
 const visible: EffectFrame = { opacity: 1, visibility: 'visible', transform: 'none' }
 const hidden: EffectFrame = { opacity: 0, visibility: 'hidden', transform: 'none' }

@@ -26,7 +26,7 @@ export interface PlaybackState {
   effectCount: number
 }
 
-export interface TimelineOptions {
+interface TimelineOptions {
   resolveTarget(shapeId: number): SVGElement | HTMLElement | null | undefined
   /** Of the slide. */
   width: number

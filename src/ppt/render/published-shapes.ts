@@ -143,7 +143,7 @@ const find = (preset: number, width: number, height: number, properties: Propert
 const findDrawn = (preset: number, width: number, height: number, properties: Properties) =>
   plainShapes.has(preset) ? undefined : find(preset, width, height, properties)
 
-export interface PublishedOutline {
+interface PublishedOutline {
   /** SVG elements with these paints. */
   markup: string
   /** Follows the shape's own adjust values. */

@@ -18,7 +18,7 @@ import {
 } from './slide-picture'
 
 /** "pending": never drawn. "released": its picture was given back. Stands in `data-render-state` of a canvas. */
-export type RenderState = 'pending' | 'rendering' | 'rendered' | 'error' | 'released' | 'closed'
+type RenderState = 'pending' | 'rendering' | 'rendered' | 'error' | 'released' | 'closed'
 
 export const setRenderState = (canvas: SlideCanvas, state: RenderState) => {
   if ('dataset' in canvas) canvas.dataset.renderState = state

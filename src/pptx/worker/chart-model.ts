@@ -20,7 +20,7 @@ export interface ChartGroup {
   options: ChartOptions
 }
 
-export interface ChartOptions {
+interface ChartOptions {
   grouping?: string
   /** Percent of a doughnut. */
   holeSize: number
@@ -33,7 +33,7 @@ export interface ChartOptions {
   labels?: DataLabels
 }
 
-export interface DataLabels {
+interface DataLabels {
   font?: ChartFont
   showValue?: boolean
   showCategory?: boolean
@@ -46,7 +46,7 @@ export interface DataLabels {
   points?: Record<number, DataLabels>
 }
 
-export interface ChartFont {
+interface ChartFont {
   family?: string
   eastAsianFamily?: string
   complexScriptFamily?: string
@@ -56,7 +56,7 @@ export interface ChartFont {
   color?: string
 }
 
-export interface ChartAxis {
+interface ChartAxis {
   id: string
   kind: 'category' | 'value' | 'date' | 'series'
   position?: string
@@ -77,7 +77,7 @@ export interface ChartAxis {
 }
 
 /** How a presentation resolves what a chart only names. */
-export interface ChartResolvers {
+interface ChartResolvers {
   color(holder: XmlElement | undefined): string | undefined
   font(typeface: string, language: string): string | undefined
 }

@@ -122,7 +122,7 @@ const readPattern = (element: XmlElement, { context }: Scene, placeholder?: stri
 }
 
 /** The fill that one fill element describes; undefined where it names something that can't be found. */
-export const readFillElement = (element: XmlElement, scene: Scene, placeholder?: string): Fill | undefined => {
+const readFillElement = (element: XmlElement, scene: Scene, placeholder?: string): Fill | undefined => {
   switch (element.name) {
     case 'a:noFill':
       return { kind: 'none' }

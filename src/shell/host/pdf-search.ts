@@ -5,7 +5,7 @@ import type { ViewerHandle } from '../mount'
 
 const longestQuery = 1024
 
-export interface PdfSearchSession {
+interface PdfSearchSession {
   session: string
 }
 

@@ -29,7 +29,7 @@ export interface ColumnFitOptions extends TextMeasuring {
   padding?: number
 }
 
-export interface FittedColumn extends ColumnRecord {
+interface FittedColumn extends ColumnRecord {
   MDW?: number
   bestFit?: boolean
   customWidth?: boolean

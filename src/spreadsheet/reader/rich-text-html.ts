@@ -2,7 +2,7 @@
 import { escapeHtml } from '../../codecs/text/escape'
 
 /** A run of text; its font says in short names what the file says of it. */
-export interface HtmlRun {
+interface HtmlRun {
   v?: string
   s?: {
     u?: boolean

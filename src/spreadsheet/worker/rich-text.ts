@@ -15,7 +15,7 @@ export const verticalAlignOf = (vertAlign: string | undefined): RichTextRun['ver
   vertAlign === 'superscript' ? 'super' : vertAlign === 'subscript' ? 'sub' : undefined
 
 /** A part of a text as the view shows it in its font. */
-export const createRichTextRun = (text: string, font: FontRecord): RichTextRun => {
+const createRichTextRun = (text: string, font: FontRecord): RichTextRun => {
   const { name, sz = 0, vertAlign } = font
   const isBoxes = name?.trim().toLowerCase() === 'wingdings 2' && text.includes('£')
   const color = resolveCellColor(font.color)

@@ -11,7 +11,7 @@ interface CopyOptions {
   watermarkInlineStyle?: string
 }
 
-export interface ExportHtmlRequest extends CopyOptions {
+interface ExportHtmlRequest extends CopyOptions {
   /** False: the text is only answered. */
   download?: boolean
   filename?: string

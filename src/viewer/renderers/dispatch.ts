@@ -50,7 +50,7 @@ export const createHandlerDispatcher = ({
   }
 }
 
-export type HandlerDispatcher = ReturnType<typeof createHandlerDispatcher>
+type HandlerDispatcher = ReturnType<typeof createHandlerDispatcher>
 
 interface Dispatch {
   dispatcher: HandlerDispatcher

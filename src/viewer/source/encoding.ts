@@ -1,6 +1,6 @@
 // Bytes to text by one rule: the caller's label, else a byte-order mark, a UTF-16 guess, strict UTF-8, or GB18030.
 
-export type TextEncodingName =
+type TextEncodingName =
   | 'utf-8'
   | 'utf-16le'
   | 'utf-16be'

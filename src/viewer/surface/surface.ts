@@ -70,7 +70,7 @@ export const applySurfaceLook = ({ host, container }: RenderSurface, options: Pi
   for (const element of [host, container]) element.dataset.viewerTheme = options.theme ?? 'system'
 }
 
-export interface InjectedStyle {
+interface InjectedStyle {
   sheet?: CSSStyleSheet
   node?: HTMLStyleElement
   remove(): void

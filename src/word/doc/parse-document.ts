@@ -19,7 +19,7 @@ import { readStyleSheet, type StyleDefinition } from './style-sheet'
 import { assembleBlocks, repairTableRows } from './tables'
 
 /** A document whose blocks are read one by one, as they are asked for. */
-export interface OpenWordDocument {
+interface OpenWordDocument {
   warnings: ReaderWarning[]
   fib: WordBinaryDocument['meta']['fib']
   fonts: FontEntry[]

@@ -31,7 +31,7 @@ export interface Piece {
   changes: SinglePropertyModifier[]
 }
 
-export interface DocumentText {
+interface DocumentText {
   /** The position of a character in it is its CP. */
   text: string
   pieces: Piece[]

@@ -4,7 +4,7 @@ import { BinaryReader, trimTrailingNulls } from '../../codecs/binary/binary'
 import { mergeProperties, readGrpprl, type SinglePropertyModifier } from './modifiers'
 
 /** Formatting by what it is about. */
-export interface PropertyLists {
+interface PropertyLists {
   paraProps: SinglePropertyModifier[]
   charProps: SinglePropertyModifier[]
   tableProps: SinglePropertyModifier[]

@@ -5,7 +5,7 @@ import { formatNumber } from './number-formats'
 import type { Parts } from './parts'
 import { childOf, childValue, elementsOf, type XmlElement } from './xml'
 
-export type NoteKind = 'footnote' | 'endnote'
+type NoteKind = 'footnote' | 'endnote'
 
 export interface Note {
   kind: NoteKind

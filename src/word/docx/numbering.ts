@@ -7,7 +7,7 @@ import { type RunFormat, readRunFormat } from './run-format'
 import type { Theme } from './theme'
 import { childOf, childValue, elementsOf, findElement, switchOf, type XmlElement } from './xml'
 
-export interface ListLevel {
+interface ListLevel {
   index: number
   start: number
   format: string

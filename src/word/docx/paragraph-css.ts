@@ -6,7 +6,7 @@ import { px } from './measures'
 import type { ParagraphFormat } from './paragraph-format'
 import { type Border, borderCss } from './shading'
 
-export interface ParagraphPlace {
+interface ParagraphPlace {
   before?: ParagraphFormat | undefined
   after?: ParagraphFormat | undefined
   /** Sizes of its smallest and largest text, and the line height that its font asks for. */

@@ -6,7 +6,7 @@ import { type Border, type Fill, readBorders, readFill } from './shading'
 import type { Theme } from './theme'
 import { childOf, childValue, isOn, switchOf, type XmlElement } from './xml'
 
-export type EdgeName = 'top' | 'right' | 'bottom' | 'left' | 'insideH' | 'insideV'
+type EdgeName = 'top' | 'right' | 'bottom' | 'left' | 'insideH' | 'insideV'
 export type Edges = Partial<Record<EdgeName, Border>>
 export type Margins = Partial<Record<'top' | 'right' | 'bottom' | 'left', number>>
 

@@ -30,7 +30,7 @@ const depthAtEnd = ({ body }: Document) => {
 const countElements = (documents: Document[]) =>
   documents.reduce((sum, source) => sum + source.getElementsByTagName('*').length, 0)
 
-export interface ParsedHtml {
+interface ParsedHtml {
   /** One as a rule. Nothing in them runs or loads. */
   documents: Document[]
   /** More than a page can hold would follow. */

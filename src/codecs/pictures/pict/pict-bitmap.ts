@@ -13,7 +13,7 @@ const RUNS_OF_BYTES = 4
 const DIRECT = 16
 const MAX_PALETTE = 256
 
-export interface Pixmap {
+interface Pixmap {
   bounds: PictRectangle
   rowBytes: number
   /** Bits for each pixel. */

@@ -15,7 +15,7 @@ export interface PictOptions {
   maxRecords?: number
 }
 
-export interface ConvertedPict {
+interface ConvertedPict {
   bytes: Uint8Array
   mimeType: 'image/svg+xml'
   width: number

@@ -148,5 +148,3 @@ export const createPdfBoxLayer = (settings: BoxLayerSettings, initial: unknown) 
     },
   }
 }
-
-export type PdfBoxLayer = ReturnType<typeof createPdfBoxLayer>

@@ -56,7 +56,7 @@ export const releasePdfWorker = (worker: PDFWorker | undefined) => {
   thread?.terminate()
 }
 
-export interface ChosenWorker {
+interface ChosenWorker {
   /** Undefined: the kit has to find one by itself. */
   worker?: PDFWorker
   /** It runs the script at the worker address, which may be of another version. */

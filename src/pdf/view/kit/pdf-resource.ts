@@ -18,7 +18,7 @@ export type PdfSource =
       disableAutoFetch?: boolean
     }
 
-export interface PdfAssets {
+interface PdfAssets {
   workerUrl: string
   cMapUrl: string
   wasmUrl: string
