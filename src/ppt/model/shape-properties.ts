@@ -3,7 +3,6 @@
 import { viewOf } from '../../codecs/binary/binary'
 import { type Diagnostic, PptError } from '../../codecs/binary/errors'
 import { emuPerPixel } from '../../codecs/drawing/values'
-import { parseInlinePicture } from '../../codecs/office-art/picture-store'
 import {
   boolValue,
   mergeProperty,
@@ -16,6 +15,7 @@ import type { PptRecord } from '../../codecs/office-art/records'
 import { clearPngColor } from '../../codecs/pictures/png-transparency'
 import { backColor, channelsOf, colorOf, propertyColor } from './colors'
 import type { DrawingContext } from './drawing-context'
+import { parseInlinePicture } from './picture-store'
 import { recolored } from './recoloring'
 import type { PptArrow, PptFill, PptGradientStop, PptLine, PptPicture } from './types'
 

@@ -2,9 +2,8 @@
 // copied from a worker to the page. Lengths are CSS pixels, angles degrees, colours "#rrggbb".
 
 import type { Diagnostic } from '../../codecs/binary/errors'
-import type { PptAsset } from '../../codecs/office-art/picture-store'
 
-export type { Diagnostic, PptAsset }
+export type { Diagnostic }
 
 export interface PptParseOptions {
   /** Replaces single values of `DEFAULT_LIMITS`. */
@@ -63,6 +62,19 @@ export interface PptPresentation {
     parseTimeMs: number
     assetBytes: number
   }
+}
+
+/** A picture, a sound or an embedded object. */
+export interface PptAsset {
+  id: string
+  mimeType: string
+  bytes: Uint8Array
+  /** In pixels, where they are known. */
+  width?: number
+  height?: number
+  sourceOffset: number
+  /** Held, but nothing that a web view can show. */
+  unsupported?: boolean
 }
 
 /** A slide, a master, or a page of notes. */

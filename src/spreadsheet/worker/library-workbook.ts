@@ -1,4 +1,5 @@
-// Workbooks that the library reads: old binary ones, OpenDocument, dBASE, and tables written as text or markup.
+// Workbooks that the library reads: binary packages (XLSB), those from before 1997, OpenDocument, dBASE, and tables written
+// as text or markup.
 import { addBinaryWorkbookLooks } from './binary-workbook-looks'
 import { type CellRange, maxColumns, maxRows } from './cell-address'
 import { createFormulaEvaluator, type FindCell, fillFormulas, hasOpenFormulas } from './formulas'

@@ -1,4 +1,5 @@
-// The only door to the library that opens what is neither an OOXML package nor a workbook of 1997 to 2003.
+// The door to the library that opens what is neither an OOXML package nor a workbook of 1997 to 2003. Every workbook needs
+// its number formats, so number-formats.ts takes these by themselves.
 import { read, set_cptable, utils, type WorkBook, type WorkSheet } from '@e965/xlsx'
 import { findUnnamedCodePage } from './dbase'
 import { prepareForLibrary } from './library-input'

@@ -1,9 +1,9 @@
 import { deflateSync } from 'node:zlib'
 import { expect, test } from 'vitest'
-import type { Diagnostic } from '../binary/errors'
+import type { Diagnostic } from '../../codecs/binary/errors'
+import { officeArtTypes, readRecord } from '../../codecs/office-art/records'
+import { atom, concat, container, u8, u16, u32 } from '../../codecs/office-art/test-records'
 import { parseInlinePicture, parsePictures } from './picture-store'
-import { officeArtTypes, readRecord } from './records'
-import { atom, concat, container, u8, u16, u32 } from './test-records'
 
 const limits = { maxDepth: 64, maxRecords: 1000, maxAssetBytes: 10_000 }
 const identifier = new Uint8Array(16)

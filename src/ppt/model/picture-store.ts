@@ -1,28 +1,23 @@
 // The pictures of a PowerPoint 97–2003 file as ones that a web view shows. One damaged picture costs only itself; only
 // the budget for all of them ends the reading.
 
-import { type Diagnostic, isLimitError, PptError } from '../binary/errors'
-import { dibToBmp } from '../pictures/bmp'
-import { resetJpegOrientation } from '../pictures/jpeg-orientation'
-import { convertMetafileToSvg } from '../pictures/metafiles/vector'
-import { pictToSvg } from '../pictures/pict/pict'
-import { readPictureSize } from '../pictures/picture-size'
-import { tiffToPng } from '../pictures/tiff'
-import { findRecord, officeArtTypes, type PptRecord, type RecordLimits, readRecordHeader, readRecords } from './records'
-import { readStoredPicture, readStoreEntry } from './stored-picture'
-
-/** A picture, a sound or an embedded object. */
-export interface PptAsset {
-  id: string
-  mimeType: string
-  bytes: Uint8Array
-  /** In pixels, where they are known. */
-  width?: number
-  height?: number
-  sourceOffset: number
-  /** Held, but nothing that a web view can show. */
-  unsupported?: boolean
-}
+import { type Diagnostic, isLimitError, PptError } from '../../codecs/binary/errors'
+import {
+  findRecord,
+  officeArtTypes,
+  type PptRecord,
+  type RecordLimits,
+  readRecordHeader,
+  readRecords,
+} from '../../codecs/office-art/records'
+import { readStoredPicture, readStoreEntry } from '../../codecs/office-art/stored-picture'
+import { dibToBmp } from '../../codecs/pictures/bmp'
+import { resetJpegOrientation } from '../../codecs/pictures/jpeg-orientation'
+import { convertMetafileToSvg } from '../../codecs/pictures/metafiles/vector'
+import { pictToSvg } from '../../codecs/pictures/pict/pict'
+import { readPictureSize } from '../../codecs/pictures/picture-size'
+import { tiffToPng } from '../../codecs/pictures/tiff'
+import type { PptAsset } from './types'
 
 interface PictureLimits extends RecordLimits {
   maxAssetBytes: number
