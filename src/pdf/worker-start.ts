@@ -1,4 +1,5 @@
-// The kit's worker takes about as long to start as a document takes to arrive, so the two go side by side.
+// The kit's worker takes about as long to start as a document takes to arrive, so the two go side by side. The viewer starts
+// other workers early too, but this one says with its first message that it runs: somebody has to listen from the start.
 
 interface StartedWorker {
   url: string

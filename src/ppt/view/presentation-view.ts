@@ -18,8 +18,8 @@ import { createPptExportAdapter, createPptThumbnailAdapter, type SlidePictureSou
 import { bringPagesToLife } from './live-pages'
 import { loadPptViewer, type PptRuntime, type PptRuntimeOptions } from './runtime'
 import { sharpScale } from './sharpening'
-import { createShell, measureRoom } from './shell'
 import { viewStyle } from './style'
+import { createSurroundings, measureRoom } from './surroundings'
 
 /** What readers are told, by the codes of errors; of all others, that the file can't be read. */
 const errorTexts: Record<string, MessageKey> = {
@@ -59,7 +59,7 @@ export const renderBinaryPresentation = async (
   const view = page.defaultView as Window & typeof globalThis
   const base = resolveAssetBase(page)
   const translate = createTranslator(options)
-  const { shell, place, showReady } = createShell(page, translate)
+  const { shell, place, showReady } = createSurroundings(page, translate)
   const style = page.createElement('style')
   style.textContent = viewStyle
   target.replaceChildren(style, shell)

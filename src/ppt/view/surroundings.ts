@@ -9,7 +9,7 @@ const createElement = (page: Document, className: string, ...children: (Node | s
   return element
 }
 
-export const createShell = (page: Document, translate: Translator) => {
+export const createSurroundings = (page: Document, translate: Translator) => {
   const dot = createElement(page, 'ppt-binary-loading-dot')
   const loading = createElement(page, 'ppt-binary-loading', dot, translate('presentation.ppt.state.loading'))
   loading.setAttribute('role', 'status')
