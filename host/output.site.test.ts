@@ -13,7 +13,7 @@ const site = useSite()
 let root: string
 beforeAll(async () => {
   root = mkdtempSync(join(tmpdir(), 'paxel-output-'))
-  await buildScript(root, { from: 'host/output-page.ts', to: 'office/page.js' })
+  await buildScript(root, { from: 'host/test-output-page.ts', to: 'office/page.js' })
   const html = readFileSync(new URL('../office/index.html', import.meta.url), 'utf8')
   // The policy stays; one script takes the place of all others.
   const page = html

@@ -135,4 +135,5 @@ export const layerStyle = (below: RunFormat, above: RunFormat): RunFormat => {
   return format
 }
 
+/** In pixels; right-to-left text has a size of its own. */
 export const sizeOf = (format: RunFormat) => (format.rightToLeft && format.sizeComplex) || format.size || 13.33

@@ -1,5 +1,6 @@
 // Pictures, text boxes and word art of VML, in which older documents draw.
 
+import { emuPerPixel } from '../../codecs/drawing/values'
 import { lookup } from '../lookup'
 import type { PageElement, PageNode } from '../model'
 import { type Anchor, anchorCss } from './anchoring'
@@ -159,7 +160,7 @@ const readLook = (shape: XmlElement, box: Box, { context }: Story): ShapeLook =>
     line: hasLine
       ? {
           color: `#${readColor(attributes.strokecolor) ?? '000000'}`,
-          width: length(attributes.strokeweight ?? '.75pt', 1 / 9525),
+          width: length(attributes.strokeweight ?? '.75pt', 1 / emuPerPixel),
           ...(dash && dash !== 'solid' && { dash: '4 3' }),
         }
       : undefined,
