@@ -1,6 +1,6 @@
 // For pages that work with sheets themselves: one record of utilities that build sheets, address and format their cells,
-// fit their columns, and turn them into text, records or HTML and back. Only pages that import it carry it and the library
-// behind it; the viewer doesn't.
+// fit their columns, and turn them into text, records or HTML and back; and the charts of workbooks. Only pages that import
+// it carry it and the library behind it; the viewer doesn't.
 import type { CellStyle } from '../worker/cell-style'
 import { utils as library } from '../worker/library'
 import { createTableStyler } from '../worker/tables'
@@ -10,6 +10,7 @@ import { addTable, type LibrarySheet, toViewerSheet } from './library-sheet'
 import { findMergeIssues } from './merge-issues'
 import { type SheetHtmlOptions, sheet_to_html } from './sheet-html'
 
+export { readCharts } from './workbook-charts'
 export type { ColumnFitOptions, LibrarySheet, SheetHtmlOptions }
 
 /** Gives a sheet columns that show every cell whole, and answers them; with `set` false the sheet keeps its own. */

@@ -1,9 +1,8 @@
-// The charts of an old workbook's sheet, for pages that read workbooks themselves. The viewer shows none.
-import { BinaryReader } from '../../codecs/binary/binary'
+// The charts of an old workbook's sheet, for pages that write sheets as HTML. The viewer shows none.
+import type { BinaryReader } from '../../codecs/binary/binary'
 import { emuPerPixel } from '../../codecs/drawing/values'
 import { cellDisplayText } from '../worker/cell-text'
 import type { CellRecord, Sheet } from '../worker/sheet'
-import { unwrapWorkbook } from '../worker/xls/container'
 import { createDrawingCollector, drawingTypes } from '../worker/xls/drawings'
 import { createCursor, recordTypes, toNextRecord } from '../worker/xls/records'
 import { readText } from '../worker/xls/strings'
@@ -138,14 +137,15 @@ const buildLegacyChartModel = (state: LegacyChartState, sheet: Sheet): SheetChar
   const whole = { s: { r: 0, c: 0 }, e: { r: rows.rowCount - 1, c: rows.columnCount - 1 } }
   const { s: first, e: last } = sheet.range ?? whole
   const found = rows.read(first.r, last.r + 1)
-  const column = (index: number) =>
-    Array.from({ length: last.r - first.r + 1 }, (_, row) => found.get(first.r + row)?.cells[index])
-  const head = column(first.c)
-  const hasCategories = last.c > first.c && !head.some(cell => cell?.t === 'n')
-  const categories = hasCategories ? head.map(cellDisplayText) : []
+  const inOrder = [...found].sort(([a], [b]) => a - b).map(([, { cells }]) => cells)
+  const column = (index: number) => inOrder.flatMap(cells => cells[index] ?? [])
+  const hasCategories = last.c > first.c && !column(first.c).some(({ t }) => t === 'n')
+  const categories = Array.from({ length: hasCategories ? last.r - first.r + 1 : 0 }, (_, row) =>
+    cellDisplayText(found.get(first.r + row)?.cells[first.c]),
+  )
   const series = []
   for (let index = first.c + (hasCategories ? 1 : 0); index <= last.c; index++) {
-    const data = column(index).flatMap(cell => (cell && toNumber(cell)) ?? [])
+    const data = column(index).flatMap(cell => toNumber(cell) ?? [])
     const position = index - first.c
     const name = state.series[position]?.name || state.series[position - 1]?.name || ''
     if (data.length) series.push({ name, data, val: { values: data }, cat: { values: categories } })
@@ -156,22 +156,11 @@ const buildLegacyChartModel = (state: LegacyChartState, sheet: Sheet): SheetChar
 
 const chartObject = 5
 
-/** Where the records of a sheet begin. */
-const findSheet = (stream: BinaryReader, position: number) => {
-  const cursor = createCursor(stream, 0)
-  let left = position
-  while (toNextRecord(cursor) && cursor.type !== recordTypes.EOF) {
-    if (cursor.type === recordTypes.BoundSheet && !left--) return stream.u32(cursor.start)
-  }
-  return stream.length
-}
-
-/** The charts of the sheet at a place of the workbook, from the file's bytes. All charts of a sheet share one model. */
-export const readLegacyCharts = (file: Uint8Array, position: number, sheet: Sheet): DrawingChart[] => {
-  const stream = new BinaryReader(unwrapWorkbook(file))
+/** The charts of a sheet whose records begin at an offset. All charts of a sheet share one model. */
+export const readLegacyCharts = (stream: BinaryReader, offset: number, sheet: Sheet): DrawingChart[] => {
   const state: LegacyChartState = { title: '', series: [], seriesText: [], raw: [] }
   const drawing = createDrawingCollector()
-  const cursor = createCursor(stream, findSheet(stream, position))
+  const cursor = createCursor(stream, offset)
   for (let depth = 0; toNextRecord(cursor); ) {
     const { type, start, end } = cursor
     if (type === recordTypes.BOF) depth++

@@ -49,6 +49,37 @@ const withoutFallbacks = (element: XmlElement): XmlElement => ({
     .map(child => (typeof child === 'string' ? child : withoutFallbacks(child))),
 })
 
+interface PlacedPart {
+  id: string
+  /** Where the part is in the package. */
+  path: string
+  anchor: DrawingAnchor
+}
+
+/** Finds the parts that a drawing part shows over the cells. */
+export const findDrawnParts = (archive: WorkbookPackage, path: string) => {
+  const pictures: PlacedPart[] = []
+  const charts: PlacedPart[] = []
+  const root = archive.readXml(path)
+  const relationships = archive.relationships(path)
+  const anchors = root ? elementsOf(withoutFallbacks(root)).filter(({ name }) => name.endsWith('Anchor')) : []
+  for (const element of anchors) {
+    const anchor = readDrawingAnchor(element)
+    const properties = findElement(element, 'cNvPr')
+    if (booleanAttribute(properties, 'hidden')) continue
+    for (const blip of isFlat(anchor) ? [] : findElements(element, 'blip')) {
+      const id = relationshipId(blip, 'embed') ?? ''
+      const part = relationships.get(id)
+      if (part) pictures.push({ id, path: part.target, anchor })
+    }
+    const reference = findElement(element, 'chart')
+    const part = relationships.get((reference && relationshipId(reference)) ?? '')
+    if (part?.type === 'chart')
+      charts.push({ id: properties?.attributes.name || part.target, path: part.target, anchor })
+  }
+  return { pictures, charts }
+}
+
 interface SheetDrawings {
   pictures: DrawingPicture[]
   charts: AnchoredChart[]
@@ -60,28 +91,15 @@ export const readDrawing = async (
   path: string,
   readChart: ReadChart,
 ): Promise<SheetDrawings> => {
-  const pictures: DrawingPicture[] = []
+  const found = findDrawnParts(archive, path)
+  const pictures = found.pictures.flatMap(({ id, path, anchor }) => {
+    const picture = archive.readPicture(path)
+    return picture ? [{ id, ...picture, anchor }] : []
+  })
   const charts: AnchoredChart[] = []
-  const root = archive.readXml(path)
-  if (!root) return { pictures, charts }
-  const relationships = archive.relationships(path)
-  const targetOf = (element: XmlElement, name?: string) => relationships.get(relationshipId(element, name) ?? '')
-  const anchors = elementsOf(withoutFallbacks(root)).filter(({ name }) => name.endsWith('Anchor'))
-  for (const [index, element] of anchors.entries()) {
-    const anchor = readDrawingAnchor(element)
-    const properties = findElement(element, 'cNvPr')
-    if (booleanAttribute(properties, 'hidden')) continue
-    for (const blip of isFlat(anchor) ? [] : findElements(element, 'blip')) {
-      const target = targetOf(blip, 'embed')?.target
-      const picture = target && archive.readPicture(target)
-      if (picture) pictures.push({ id: relationshipId(blip, 'embed')!, ...picture, anchor })
-    }
-    const reference = findElement(element, 'chart')
-    const part = reference && targetOf(reference)
-    if (part?.type !== 'chart') continue
-    const model = await readChart(part.target)
-    if (!model?.series.some(({ values }) => values.length)) continue
-    charts.push({ ...model, id: properties?.attributes.name || part.target || `chart-${index + 1}`, anchor })
+  for (const { id, path, anchor } of found.charts) {
+    const model = await readChart(path)
+    if (model?.series.some(({ values }) => values.length)) charts.push({ ...model, id, anchor })
   }
   return { pictures, charts }
 }

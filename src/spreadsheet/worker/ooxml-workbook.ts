@@ -46,14 +46,22 @@ const listSheets = (archive: WorkbookPackage, path: string, workbook: XmlElement
   return sheets
 }
 
-/** Opens a package. Nothing is read of its sheets yet. Throws when there is no workbook in it. */
-export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | undefined> => {
+/** Finds the sheets of a package; nothing where its parts aren't XML. Throws when there is no workbook in it. */
+export const openWorkbookParts = (data: ArrayBuffer | Uint8Array) => {
   const archive = openPackage(data)
   const path = archive.findRelated('', 'officeDocument') ?? 'xl/workbook.xml'
   if (!archive.has(path) || path.endsWith('.bin')) return undefined
   const workbook = archive.xml(path)
   if (workbook && workbook.name !== 'workbook')
     throw new SpreadsheetError('not-a-spreadsheet', 'The file is no workbook.')
+  return { archive, path, workbook, listed: listSheets(archive, path, workbook) }
+}
+
+/** Opens a package. Nothing is read of its sheets yet. Throws when there is no workbook in it. */
+export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | undefined> => {
+  const parts = openWorkbookParts(data)
+  if (!parts) return undefined
+  const { archive, path, workbook } = parts
 
   const partOf = (type: keyof typeof usualParts) => archive.findRelated(path, type) ?? usualParts[type]
   const themePart = await tryReading('theme', undefined, () => archive.readXml(partOf('theme')))
@@ -108,8 +116,6 @@ export const openOoxmlWorkbook = async (data: ArrayBuffer): Promise<Workbook | u
     },
   }
 
-  const sheets = listSheets(archive, path, workbook).map(listed =>
-    createSheetEntry(listed.name, listed.hidden, listed.path, context),
-  )
+  const sheets = parts.listed.map(listed => createSheetEntry(listed.name, listed.hidden, listed.path, context))
   return { sheets: sheets.map(({ entry }) => entry) }
 }

@@ -6,7 +6,7 @@ import { readThemeColors } from '../colors'
 import { maximumDigitWidth } from '../column-widths'
 import { SpreadsheetError } from '../input'
 import { maxSheets, type Sheet } from '../sheet'
-import type { SheetEntry, Workbook } from '../workbook'
+import type { SheetEntry } from '../workbook'
 import { findElement, parseXml } from '../xml'
 import { type LegacyFormatTables, legacyCellStyle, legacyFontStyle, readPalette } from './cell-styles'
 import type { CellContext } from './cells'
@@ -142,8 +142,14 @@ const placeSheets = (listed: readonly ListedSheet[], stream: BinaryReader): read
   return [...placed.filter(({ offset }) => offset), ...others]
 }
 
+interface XlsSheetEntry extends SheetEntry {
+  /** Holds the sheet's records, from `offset` to its end. */
+  records: BinaryReader
+  offset: number
+}
+
 /** Opens a workbook's stream of version 8; nothing for older ones and for files that are none. */
-export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
+export const openXlsWorkbook = (bytes: Uint8Array): { sheets: XlsSheetEntry[] } | undefined => {
   const stream = new BinaryReader(bytes)
   const isDamaged = stream.u16(0) === damagedType
   if (!isDamaged && stream.u16(0) !== recordTypes.BOF) return undefined
@@ -168,20 +174,22 @@ export const openXlsWorkbook = (bytes: Uint8Array): Workbook | undefined => {
   const offsets = [...listedOnce.keys(), bytes.length].sort((a, b) => a - b)
   const ends = new Map(offsets.map((offset, index) => [offset, offsets[index + 1] ?? offset]))
 
-  const createEntry = (listed: ListedSheet): SheetEntry => {
+  const createEntry = (listed: ListedSheet): XlsSheetEntry => {
     const { name, hidden, offset } = listed
     const end = ends.get(offset)!
-    const part = new BinaryReader(bytes.subarray(0, end))
+    const records = new BinaryReader(bytes.subarray(0, end))
     let sheet: Sheet | undefined
-    const open = async () => (sheet ??= readXlsSheet(listed, part, context, pictureAt))
+    const open = async () => (sheet ??= readXlsSheet(listed, records, context, pictureAt))
     return {
       name,
       hidden,
       size: end - offset,
-      peekSize: () => peekXlsSize(part, offset),
+      peekSize: () => peekXlsSize(records, offset),
       open,
       finish: open,
       styling: { resolveStyle: (_row, _column, style) => style, readRichText: () => undefined },
+      records,
+      offset,
     }
   }
   return { sheets: [...listedOnce.values()].slice(0, maxSheets).map(createEntry) }
