@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import type { FileRenderHandler, ViewerEvent } from '../viewer'
+import { type FileRenderHandler, registerZoomProvider, type ViewerEvent } from '../viewer'
 import { type MountConfig, mountViewer, type ViewerHandle, type ViewerProps } from '.'
 
 let contexts: Parameters<FileRenderHandler>[3][] = []
@@ -206,6 +206,39 @@ test('the theme toggle draws the document anew at the same place and tells the p
   await vi.waitFor(() => expect([contexts.length, content.scrollTop]).toEqual([2, 1200]))
   expect(onEvent).toHaveBeenCalledWith({ type: 'theme-change', payload: 'dark' })
   expect([toggle.title, contexts.at(-1)!.options.theme]).toEqual(['Switch to light mode', 'dark'])
+})
+
+test.each([
+  ['follows its fit', false],
+  ['keeps its size', true],
+])('a document that is drawn anew %s as before', async (_, isMoved) => {
+  const fit = vi.fn(() => ({ applied: true }))
+  const nothing = () => {}
+  const steps = { setZoom: nothing, zoomIn: nothing, zoomOut: nothing, resetZoom: nothing }
+  const fitted: FileRenderHandler = async (bytes, target, type, context) => {
+    registerZoomProvider(target, { ...steps, getState: () => ({}), subscribe: () => nothing, fit })
+    return handler(bytes, target, type, context)
+  }
+  const fittedRenderers = { ...renderers, handlers: [{ rendererId: 'plain', handler: fitted }] }
+  const onEvent = vi.fn()
+  const { container, viewer, root } = mount({
+    file: file('one'),
+    options: { renderers: fittedRenderers, theme: 'light', fit: 'height' },
+    onEvent,
+  })
+  await ready(viewer)
+  const hasMoved = () =>
+    onEvent.mock.calls.some(([{ type, payload }]) => type === 'view-state-change' && payload.source === 'user')
+  if (isMoved) {
+    await new Promise(resolve => setTimeout(resolve, 250))
+    root.querySelector('.paxel-web-content')!.scrollTop = 1200
+    await vi.waitUntil(hasMoved)
+  }
+  await viewer.update({ options: { ...options, renderers: fittedRenderers, theme: 'dark', fit: 'height' } })
+  fit.mockClear()
+  container.style.height = '200px'
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(fit).toHaveBeenCalledTimes(isMoved ? 0 : 1)
 })
 
 test('who ends the viewer in a listener hears no more of it', async () => {

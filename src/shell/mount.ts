@@ -171,22 +171,22 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
 
   // --- Loading ---
 
-  /** Where a document that is drawn anew will stand. Another redraw may begin before the reader is back there. */
-  let awaitedView: ViewState | null | undefined
-  const takeView = () => awaitedView ?? viewer.getViewState()
-  /** Loads a source; a view state taken before is restored once the document shows. */
-  const load = async (source: DocumentSource, keptView?: ViewState | null) => {
-    awaitedView = keptView
+  /** Leads back to the place in a document that is drawn anew. Another redraw may begin before the reader is there. */
+  let wayBack: (() => Promise<void>) | undefined
+  const notePlace = () => wayBack ?? viewer.notePlace()
+  /** Loads a source, and brings the reader back to a place that was noted before. */
+  const load = async (source: DocumentSource, goBack?: typeof wayBack) => {
+    wayBack = goBack
     const shown = await pipeline.run(source)
     if (!shown) return
-    if (keptView) await viewer.applyViewState(keptView, { action: 'restore', source: 'api' })
+    await goBack?.()
     await shown.opened
-    if (awaitedView === keptView) awaitedView = undefined
+    if (wayBack === goBack) wayBack = undefined
   }
-  const reloadKeepingView = async (keptView = takeView()) => {
+  const reloadKeepingView = async (goBack = notePlace()) => {
     if (!pipeline.source) return
     // The pipeline has shown and reported a failure already.
-    await load(pipeline.source, keptView).catch(() => {})
+    await load(pipeline.source, goBack).catch(() => {})
   }
   const stopSchemeQuery = listenToQuery(schemeQuery, () => {
     if (normalizeTheme(getOptions()?.theme) !== 'system') return
@@ -195,12 +195,12 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
   })
 
   const toggleTheme = () => {
-    const keptView = takeView()
+    const goBack = notePlace()
     const theme = oppositeTheme(getOptions()?.theme, schemeQuery?.matches)
     props = { ...props, options: { ...getOptions(), theme } }
     viewer.updateOptions({ theme })
     reduceViewerEvent({ type: 'theme-change', payload: theme })
-    return reloadKeepingView(keptView)
+    return reloadKeepingView(goBack)
   }
 
   drawToolbar()
@@ -230,11 +230,11 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
       const options = patch.options ?? (same ? previous : forNextDocument(previous))
       const changed = renderRelevantOptionsChanged(previous, options)
       props = { ...merged, options }
-      const keptView = same && changed ? takeView() : null
+      const goBack = same && changed ? notePlace() : undefined
       viewer.updateOptions(replacingOptions(previous, options))
       drawToolbar()
       if (same && !changed) return
-      if (source) return load(source, keptView)
+      if (source) return load(source, goBack)
       pipeline.clear()
       Object.assign(state, { loading: false, ready: false, error: undefined })
       notify()

@@ -105,6 +105,10 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
   })
   const { zoom, fit, viewState, features, output, reportZoom } = controls
 
+  const applyViewState = (state: ViewState, apply?: ApplyViewStateOptions) => {
+    fit.markUserInteraction()
+    return viewState.applyState(state, apply)
+  }
   const zoomStep = async (step: () => Promise<ZoomState>) => {
     fit.markUserInteraction()
     const state = await step()
@@ -173,9 +177,15 @@ export const createViewer = (content: HTMLElement, settings: ViewerSettings = {}
     },
     getZoomState: zoom.getState,
     getViewState: viewState.getState,
-    applyViewState(state: ViewState, apply?: ApplyViewStateOptions) {
-      fit.markUserInteraction()
-      return viewState.applyState(state, apply)
+    applyViewState,
+    /** Notes the place in a document that will be drawn anew; the answer brings the reader back there. */
+    notePlace() {
+      const place = viewState.getState()
+      const restoreInteraction = fit.noteInteraction()
+      return async () => {
+        if (place) await applyViewState(place, { action: 'restore', source: 'api' })
+        restoreInteraction()
+      }
     },
     search: features.searchDocument,
     clearSearch: features.clearDocumentSearch,

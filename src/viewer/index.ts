@@ -97,6 +97,7 @@ export {
   watchEffectiveTheme,
 } from './surface/theme'
 export { createTimeLimit, withinTimeLimit } from './time-limit'
+export { normalizeFitSettings } from './zoom/fit-controller'
 export {
   computeFitScale,
   findZoomProvider,

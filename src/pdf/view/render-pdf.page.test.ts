@@ -170,6 +170,26 @@ test('a document that is drawn anew in a view of another width fits it, and is r
   expect(Math.abs(down(wrapper) - down(first.wrapper))).toBeLessThan(0.01)
 })
 
+test('a document that was fitted to its height follows it on when it is drawn anew', async () => {
+  const first = await mount(samplePdf(textPages(3)))
+  await first.ready()
+  await first.place.fit!({ mode: 'height', source: 'initial' } as FitRequest)
+  first.wrapper.scrollTop = 500
+  await vi.waitUntil(() => first.place.getState()!.page === 2, eventually)
+  const { container, place, ready } = await mount(samplePdf(textPages(3)))
+  await place.applyState!(first.place.getState()!)
+  await ready()
+  const { page, scale } = place.getState()!
+  expect([page, scale]).toEqual([2, first.place.getState()!.scale])
+  container.style.height = '900px'
+  await vi.waitUntil(() => place.getState()!.scale! > 1.5 * scale!, eventually)
+  // Whoever asks for another scale gets that one.
+  await place.applyState!({ ...place.getState(), scale: 0.7 })
+  container.style.height = '500px'
+  await new Promise(resolve => setTimeout(resolve, 200))
+  expect(place.getState()!.scale).toBe(0.7)
+})
+
 test('a search that is asked for while the document loads counts all of it, as it was asked', async () => {
   const { search } = await mount(samplePdf([{ lines: ['Fox fox'] }, { lines: ['foxes Fox'] }]))
   expect(await search.search('Fox', { caseSensitive: true, wholeWord: true })).toMatchObject({

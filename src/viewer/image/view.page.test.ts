@@ -41,6 +41,16 @@ test('a picture is fitted, zoomed in steps, and fitted again when its view is re
   expect((await viewer.getThumbnailAdapter()!.capture!({}))!.type).toBe('image/png')
 })
 
+test('a zoom that is restored in a closed dialog holds once that opens', async () => {
+  const { content, viewer } = await open(await pictureOf(4000, 3000))
+  content.style.display = 'none'
+  await new Promise(resolve => setTimeout(resolve, 50))
+  await viewer.applyViewState({ scale: 1.01 })
+  content.style.display = ''
+  await new Promise(resolve => setTimeout(resolve, 100))
+  expect(viewer.getZoomState().scale).toBe(1.01)
+})
+
 test('a small picture is never enlarged to fit, and five times is the most', async () => {
   const { viewer } = await open(await pictureOf(100, 50))
   expect([viewer.getZoomState().scale, (await viewer.zoomIn()).scale]).toEqual([1, 1.15])

@@ -102,10 +102,20 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
     }
     way = returnToPlace(wanted, { host, getScroller, beforeScroll, onEnd })
   }
+  /** A scale that was restored in a view without a size, as in a closed dialog: views set scales off from a fitted one. */
+  let awaitedScale: number | undefined
+  const restoreScale = () => {
+    const scale = awaitedScale
+    if (scale === undefined || !width) return
+    awaitedScale = undefined
+    // Once the document is fitted.
+    requestAnimationFrame(() => void zoomLookup.find()?.setZoom(scale))
+  }
   // With another width, as when a phone is turned, pages are scaled anew. The beginning stays the beginning.
   const observer = new ResizeObserver(() => {
     if (host.clientWidth === width) return
     width = host.clientWidth
+    restoreScale()
     if (place) goBack(place.top ? place : { ...place, path: [] })
   })
   observer.observe(host)
@@ -156,6 +166,7 @@ export const createGenericViewStateProvider = ({ host, renderer, scrollTarget }:
       const zoom = zoomLookup.find()
       const scale = scaleToRestore(state, zoom?.getState())
       if (scale !== undefined) await zoom?.setZoom?.(scale)
+      awaitedScale = host.clientWidth ? undefined : scale
       stopReturning()
       isReturning = true
       // Pages may only find their height in the first frame.

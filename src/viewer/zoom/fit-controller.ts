@@ -172,6 +172,13 @@ export const createFitController = ({ root, enabled, isShown, getFit, onFit }: F
       cancelRetry()
       interacted = true
     },
+    /** Notes whether the reader has taken over; the answer makes that so again, after a document was drawn anew. */
+    noteInteraction() {
+      const before = interacted
+      return () => {
+        interacted = before
+      }
+    },
     resetAutoFit,
     destroy() {
       observer?.disconnect()

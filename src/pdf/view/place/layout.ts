@@ -3,6 +3,7 @@
 import {
   type ApplyViewStateOptions,
   createEmitter,
+  normalizeFitSettings,
   type ScrollState,
   scaleToRestore,
   scrollSnapshot,
@@ -63,6 +64,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
 
   const getState = (): ViewState => {
     const extra = settings.getExtra()
+    const fit = scaling.getFit()
     const pageTop = scrollTopOf(wrapper, getPageElement(state.page))
     const scroll: PdfScrollState = { ...scrollSnapshot(wrapper), pageTop }
     return {
@@ -74,6 +76,7 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       rotation: state.rotation,
       scroll,
       navigation: { visible: state.navigationVisible, mode: state.navigationMode },
+      ...(fit && { fit }),
       ...(extra && { extra }),
     }
   }
@@ -211,7 +214,10 @@ export const createPdfLayout = (settings: LayoutSettings) => {
       const rotation = normalizePdfRotation(finite(wanted.rotation, state.rotation))
       if (rotation !== state.rotation) void rotatePdfPages(rotation, silent)
       const scale = scaleToRestore(wanted, scaling.getZoomState())
-      if (scale !== undefined) scaling.restoreScale(scale, silent)
+      const fit = wanted.scale === wanted.zoom?.scale ? normalizeFitSettings(wanted.fit) : undefined
+      // The view may have another size by now.
+      if (fit) void scaling.fitPdfPages({ ...fit, source })
+      else if (scale !== undefined) scaling.restoreScale(scale, silent)
       const page = Math.min(Math.max(Math.round(finite(wanted.page, state.page)), 1), state.pageCount)
       if (page !== state.page) goToPdfPage(page, silent)
       applyScroll(wanted.scroll, Number(wanted.scale) || state.scale)

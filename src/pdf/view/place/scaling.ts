@@ -5,6 +5,7 @@ import {
   createNotifier,
   type FitRequest,
   type FitResult,
+  type FitSettings,
   type ViewState,
   waitForFrame,
   type ZoomProvider,
@@ -94,6 +95,13 @@ export const createPdfScaling = (settings: ScalingSettings) => {
     return getZoomState()
   }
 
+  /** What the document goes on to be fitted to. */
+  const getFit = (): Partial<FitSettings> | undefined => {
+    if (!activeFit || activeFit.resize === 'initial') return undefined
+    const { mode, resize, padding, minScale, maxScale } = activeFit
+    return { mode, resize, padding, minScale, maxScale }
+  }
+
   /** The size of the current page at scale 1, as turned. */
   const basePdfPageSize = () => {
     const viewer = getViewer()
@@ -160,6 +168,7 @@ export const createPdfScaling = (settings: ScalingSettings) => {
     getZoomState,
     zoomTo,
     dropFits,
+    getFit,
     fitPdfPages,
     /** The scale button: fits to the width from now on, whatever was asked for before. */
     fitWidthForGood(change: Omit<PdfChange, 'action'>) {
