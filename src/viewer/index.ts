@@ -1,5 +1,6 @@
 // The core's only door. A new renderer starts at ./contract, which says what it has to do.
 
+export { abortReason, unlessAborted } from './aborts'
 export type * from './contract'
 export { createViewer, type Viewer } from './controller'
 export { createEmitter, createNotifier } from './events'

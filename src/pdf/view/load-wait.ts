@@ -1,10 +1,11 @@
 import type { Translator } from '../../locales'
+import { abortReason } from '../../viewer'
 import type { PdfState } from './place/state'
 
 const pollInterval = 16
 
 export const throwIfAborted = (signal: AbortSignal | undefined) => {
-  if (signal?.aborted) throw signal.reason ?? new DOMException('Aborted', 'AbortError')
+  if (signal?.aborted) throw abortReason(signal)
 }
 
 /** Waits until a document is there, or rejects with what readers are told instead. */

@@ -3,6 +3,7 @@
 import { PptError } from '../../codecs/binary/errors'
 import { createTranslator, type MessageKey } from '../../locales'
 import {
+  abortReason,
   attachErrorMessage,
   findScrollerAround,
   type PresentationOptions,
@@ -67,9 +68,8 @@ export const renderBinaryPresentation = async (
   let runtime: PptRuntime | undefined
   let unmounted = false
   const checkWanted = () => {
-    if (unmounted || signal?.aborted) {
-      throw signal?.reason ?? new DOMException('PPT rendering aborted.', 'AbortError')
-    }
+    if (signal?.aborted) throw abortReason(signal)
+    if (unmounted) throw new DOMException('PPT rendering aborted.', 'AbortError')
   }
   let leavePages = () => {}
   const unmount = () => {

@@ -1,6 +1,6 @@
 // How a presentation leaves the viewer: as a picture of itself, as markup, and on paper.
 
-import { type ExportAdapter, printPageCss, type ThumbnailAdapter, waitForPaint } from '../../viewer'
+import { type ExportAdapter, printPageCss, type ThumbnailAdapter, unlessAborted, waitForPaint } from '../../viewer'
 import type { PptxViewer } from './pptx-viewer'
 
 const slots = '.korvel-pptx-slide-slot'
@@ -41,11 +41,7 @@ export const createPptxThumbnailAdapter = (
 ): ThumbnailAdapter => ({
   captureSource: 'embedded',
   async beforeCapture({ signal }) {
-    const aborted = new Promise((_, reject) => {
-      signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
-    })
-    if (signal?.aborted) throw signal.reason
-    await Promise.race([waitUntilShown(), aborted])
+    await unlessAborted(waitUntilShown(), signal)
   },
   async capture() {
     const url = getViewer()?.thumbnailUrl

@@ -10,6 +10,7 @@ import {
   resolveAssetBase,
   resolvePptxWorkerUrl,
   resolveViewerAssetUrl,
+  unlessAborted,
   unregisterZoomProvider,
 } from '../../viewer'
 import { createPptxDiagnosticError, toDiagnosticError } from '../diagnostic-error'
@@ -45,24 +46,6 @@ const startWorker = (url: string | undefined, type: WorkerType | undefined) =>
     ? new Worker(url, { type })
     : // Bundlers find the worker by this very form.
       new Worker(new URL('../worker/pptx.worker.ts', import.meta.url), { type: 'module' })
-
-const abortReason = (signal: AbortSignal) => signal.reason ?? new DOMException('PPTX rendering aborted.', 'AbortError')
-
-/** What a promise answers, or the reason of an abort that comes first. */
-const unlessAborted = async <Value>(promise: Promise<Value>, signal?: AbortSignal): Promise<Value> => {
-  if (!signal) return promise
-  let stop = () => {}
-  const aborted = new Promise<never>((_, reject) => {
-    stop = () => reject(abortReason(signal))
-    if (signal.aborted) stop()
-    else signal.addEventListener('abort', stop)
-  })
-  try {
-    return await Promise.race([promise, aborted])
-  } finally {
-    signal.removeEventListener('abort', stop)
-  }
-}
 
 /** Shows a presentation; resolves once its first slides can be read, or all of them where that takes a moment only. */
 export const renderPresentation = async (

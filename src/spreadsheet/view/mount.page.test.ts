@@ -21,7 +21,7 @@ afterEach(async () => {
 let thumbnail: ThumbnailAdapter | null = null
 
 /** Shows a file in a shadow root, as the viewer does. */
-const show = async (file: ArrayBuffer, type = 'xlsx', options: RenderContext['options'] = {}) => {
+const show = async (file: ArrayBuffer, type = 'xlsx', options: RenderContext['options'] = {}, signal?: AbortSignal) => {
   const host = document.body.appendChild(document.createElement('div'))
   host.style.cssText = 'width:800px;height:500px'
   const target = document.createElement('div')
@@ -30,6 +30,7 @@ const show = async (file: ArrayBuffer, type = 'xlsx', options: RenderContext['op
   const context = {
     options: { locale: 'en', ...options },
     filename: `a.${type}`,
+    signal,
     registerThumbnailAdapter(adapter: ThumbnailAdapter | null) {
       thumbnail = adapter
     },
@@ -441,4 +442,12 @@ test('a file that can’t be read fails with words for the reader, and leaves no
   await Promise.all([opened, expect(thumbnail!.beforeCapture!({})).rejects.toThrow(told)])
   await expect(show(book, 'xlsx', { spreadsheet: { worker: true, workerUrl: '/nowhere.js' } })).rejects.toThrow()
   expect(terminated).toHaveBeenCalledOnce()
+})
+
+test('who waits for the picture of a workbook hears why its load was aborted', async () => {
+  const abort = new AbortController()
+  const opened = expect(show(book, 'xlsx', {}, abort.signal)).rejects.toThrow()
+  const waited = expect(thumbnail!.beforeCapture!({})).rejects.toThrow('Closed')
+  abort.abort(new Error('Closed'))
+  await Promise.all([opened, waited])
 })

@@ -9,6 +9,7 @@ import {
   registerSearchProvider,
   registerViewStateProvider,
   registerZoomProvider,
+  unlessAborted,
   unregisterSearchProvider,
   unregisterViewStateProvider,
   unregisterZoomProvider,
@@ -99,7 +100,7 @@ export const mountSpreadsheetView = async (
   registerSearchProvider(root, search.provider)
   registerViewStateProvider(root, viewState.provider)
   context.registerThumbnailAdapter({
-    beforeCapture: ({ signal }) => viewer.waitForRows(signal),
+    beforeCapture: ({ signal: wanted }) => unlessAborted(unlessAborted(viewer.waitForRows(), wanted), signal),
     getTarget: () => elements.wrapper,
   })
 

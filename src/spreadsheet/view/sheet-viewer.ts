@@ -265,12 +265,9 @@ export const createSheetViewer = (settings: SheetViewerSettings) => {
     showSheet,
     /** Shows why there are no cells. */
     fail,
-    /** Resolves when the chosen sheet is drawn; rejects with what readers are told instead. */
-    async waitForRows(signal?: AbortSignal) {
-      while (!state && !errorText && !isEmpty && !destroyed) {
-        if (signal?.aborted) throw signal.reason ?? new DOMException('Aborted', 'AbortError')
-        await waitForFrame()
-      }
+    /** Resolves when the chosen sheet is drawn, or there will be none; rejects with what readers are told instead. */
+    async waitForRows() {
+      while (!state && !errorText && !isEmpty && !destroyed) await waitForFrame()
       if (errorText) throw new Error(errorText)
       await waitForPaint()
     },
