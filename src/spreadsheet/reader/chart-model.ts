@@ -1,7 +1,16 @@
 // Charts as plain records: types, titles and the numbers of their series, whatever file they came from.
 import { readPoints } from '../worker/charts'
 import type { DrawingAnchor } from '../worker/sheet'
-import { elementsOf, findElement, findElements, parseXml, readVal, textOf, type XmlElement } from '../worker/xml'
+import {
+  childOf,
+  elementsOf,
+  findElement,
+  findElements,
+  parseXml,
+  readVal,
+  textOf,
+  type XmlElement,
+} from '../worker/xml'
 
 interface ChartValues {
   values: readonly (string | number)[]
@@ -43,27 +52,35 @@ export interface DrawingChart {
 const groupNames = ['barChart', 'lineChart', 'areaChart', 'scatterChart', 'pieChart', 'doughnutChart', 'bubbleChart']
 const sources = ['numCache', 'strCache', 'lvl', 'numLit', 'strLit']
 
-const readStored = (element: XmlElement | undefined) => {
+/** How many points may still be read. A few letters can stand for a million. */
+export interface PointBudget {
+  left: number
+}
+
+const readStored = (element: XmlElement | undefined, budget: PointBudget) => {
   const source = sources.map(name => findElement(element, name)).find(found => found)
-  return source ? readPoints(source) : []
+  const points = source ? readPoints(source) : []
+  budget.left -= points.length
+  if (budget.left < 0) throw new RangeError('The charts hold too many points.')
+  return points
 }
 
 /** The plain text of a title or of a series' name. */
-const readPlainText = (element: XmlElement | undefined) => {
-  const stored = readStored(element).join(' ')
+const readPlainText = (element: XmlElement | undefined, budget: PointBudget) => {
+  const stored = readStored(element, budget).join(' ')
   const texts = findElements(element, 't').map(textOf).join('')
   return (stored || texts || textOf(findElement(element, 'v'))).trim()
 }
 
-const readSeries = (element: XmlElement, chartType: string): ChartSeriesRecord => {
+const readSeries = (element: XmlElement, chartType: string, budget: PointBudget): ChartSeriesRecord => {
   const child = (name: string) => elementsOf(element, name)[0]
   const numbers = (name: string) => {
-    const values = readStored(child(name)).map(text => (text.trim() ? Number(text) : Number.NaN))
+    const values = readStored(child(name), budget).map(text => (text.trim() ? Number(text) : Number.NaN))
     return child(name) && { [name]: { values } }
   }
-  const texts = (name: string) => child(name) && { [name]: { values: readStored(child(name)) } }
+  const texts = (name: string) => child(name) && { [name]: { values: readStored(child(name), budget) } }
   return {
-    name: readPlainText(child('tx')),
+    name: readPlainText(child('tx'), budget),
     ...numbers('val'),
     ...numbers('yVal'),
     ...texts('cat'),
@@ -73,7 +90,12 @@ const readSeries = (element: XmlElement, chartType: string): ChartSeriesRecord =
 }
 
 /** Reads a chart part. Of mixed charts the first kind of the list above names the whole. Throws for broken XML. */
-export const readChartPart = (raw: string, target: string, rels: unknown): SheetChartModel => {
+export const readChartPart = (
+  raw: string,
+  target: string,
+  rels: unknown,
+  budget: PointBudget = { left: 10_000_000 },
+): SheetChartModel => {
   const root = parseXml(raw)
   const plot = findElement(root, 'plotArea') ?? root
   const groups = groupNames.flatMap(name => findElements(plot, name))
@@ -84,8 +106,8 @@ export const readChartPart = (raw: string, target: string, rels: unknown): Sheet
     target,
     raw,
     rels,
-    title: readPlainText(findElement(root, 'title')),
-    series: groups.flatMap(group => elementsOf(group, 'ser').map(series => readSeries(series, group.name))),
+    title: readPlainText(childOf(root, 'chart', 'title'), budget),
+    series: groups.flatMap(group => elementsOf(group, 'ser').map(series => readSeries(series, group.name, budget))),
     ...(groups[0] && { type: groups[0].name }),
     ...(grouping.length && { grouping: grouping[grouping.length - 1] }),
     ...(legend && { legend: position ? { position } : {} }),

@@ -137,15 +137,19 @@ const buildLegacyChartModel = (state: LegacyChartState, sheet: Sheet): SheetChar
   const whole = { s: { r: 0, c: 0 }, e: { r: rows.rowCount - 1, c: rows.columnCount - 1 } }
   const { s: first, e: last } = sheet.range ?? whole
   const found = rows.read(first.r, last.r + 1)
-  const inOrder = [...found].sort(([a], [b]) => a - b).map(([, { cells }]) => cells)
-  const column = (index: number) => inOrder.flatMap(cells => cells[index] ?? [])
-  const hasCategories = last.c > first.c && !column(first.c).some(({ t }) => t === 'n')
+  const columns: CellRecord[][] = []
+  for (const [, { cells }] of [...found].sort(([a], [b]) => a - b)) {
+    cells.forEach((cell, index) => {
+      if (cell) (columns[index] ??= []).push(cell)
+    })
+  }
+  const hasCategories = last.c > first.c && !columns[first.c]?.some(({ t }) => t === 'n')
   const categories = Array.from({ length: hasCategories ? last.r - first.r + 1 : 0 }, (_, row) =>
     cellDisplayText(found.get(first.r + row)?.cells[first.c]),
   )
   const series = []
   for (let index = first.c + (hasCategories ? 1 : 0); index <= last.c; index++) {
-    const data = column(index).flatMap(cell => toNumber(cell) ?? [])
+    const data = (columns[index] ?? []).flatMap(cell => toNumber(cell) ?? [])
     const position = index - first.c
     const name = state.series[position]?.name || state.series[position - 1]?.name || ''
     if (data.length) series.push({ name, data, val: { values: data }, cat: { values: categories } })

@@ -55,27 +55,35 @@ test('the charts of a workbook are drawn with the sheet that they lie on', async
   const link = (id: string) => `<Relationship Id="${id}" Type="${office}/chart" Target="../charts/${id}.xml"/>`
   const series =
     '<c:ser><c:tx><c:v>Sales</c:v></c:tx><c:val><c:numLit><c:pt idx="0"><c:v>7</c:v></c:pt></c:numLit></c:val></c:ser>'
+  const chart = (content: string) =>
+    `<c:chartSpace><c:chart><c:plotArea><c:barChart>${content}</c:barChart></c:plotArea></c:chart></c:chartSpace>`
+  const million = '<c:ser><c:val><c:numLit><c:ptCount val="1048576"/></c:numLit></c:val></c:ser>'
   const file = createWorkbookFile({
     sheets: [
       { name: 'A', cells: '' },
       { name: 'B', cells: '', links: { d: ['drawing', '../drawings/d.xml'] } },
     ],
     parts: {
-      'xl/drawings/d.xml': `<xdr:wsDr>${place('one')}${place('lost')}</xdr:wsDr>`,
-      'xl/drawings/_rels/d.xml.rels': `<Relationships>${link('one')}${link('lost')}</Relationships>`,
-      'xl/charts/one.xml': `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`,
+      'xl/drawings/d.xml': `<xdr:wsDr>${place('one')}${place('lost')}${place('endless')}</xdr:wsDr>`,
+      'xl/drawings/_rels/d.xml.rels': `<Relationships>${link('one')}${link('lost')}${link('endless')}</Relationships>`,
+      'xl/charts/one.xml': chart(series),
+      'xl/charts/endless.xml': chart(million.repeat(400)),
     },
   })
   const charts = await readCharts(file)
   expect(charts.get('A')).toEqual([])
-  expect(charts.get('B')).toMatchObject([{ id: 'Chart one', model: { type: 'barChart' } }, { id: 'Chart lost' }])
+  expect(charts.get('B')).toMatchObject([
+    { id: 'Chart one', model: { type: 'barChart' } },
+    { id: 'Chart lost', model: undefined },
+    { id: 'Chart endless', model: undefined },
+  ])
   const page = utils.sheet_to_html({ ...utils.aoa_to_sheet([['a']]), '!charts': charts.get('B') }, { charts: true })
   expect(page).toContain('left:10px;top:0px;width:200px;height:150px')
   expect(page).toContain('>Sales</text>')
-  expect(warn).toHaveBeenCalledOnce()
+  expect(warn).toHaveBeenCalledTimes(2)
   warn.mockRestore()
 })
 
 test('other files have no charts to read', async () => {
-  await expect(readCharts(new TextEncoder().encode('a,b'))).rejects.toThrow('XLSX and XLS workbooks only')
+  await expect(readCharts(new TextEncoder().encode('a,b'))).rejects.toThrow('Charts can be read from')
 })

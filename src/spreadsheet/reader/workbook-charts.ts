@@ -4,21 +4,18 @@ import { findDrawnParts } from '../worker/drawings'
 import { isZipPackage, SpreadsheetError } from '../worker/input'
 import { tryReading } from '../worker/ooxml-sheet'
 import { openWorkbookParts } from '../worker/ooxml-workbook'
-import type { WorkbookPackage } from '../worker/workbook-package'
 import { unwrapWorkbook } from '../worker/xls/container'
 import { openXlsWorkbook } from '../worker/xls/workbook'
-import { type DrawingChart, readChartPart, type SheetChartModel } from './chart-model'
+import { type DrawingChart, readChartPart } from './chart-model'
 import { readLegacyCharts } from './legacy-charts'
 
-/** Reads each chart part once, however many places show it. One that is missing or damaged gives no model. */
-const createModelReader = (archive: WorkbookPackage) => {
-  const models = new Map<string, Promise<SheetChartModel | undefined>>()
-  const read = (path: string) =>
-    tryReading('chart', undefined, () => readChartPart(archive.readText(path) ?? '', path, archive.relationships(path)))
+/** Reads each part once. Hostile workbooks name one thousands of times. */
+const oncePerPart = <Value>(read: (path: string) => Promise<Value>) => {
+  const known = new Map<string, Promise<Value>>()
   return (path: string) => {
-    const model = models.get(path) ?? read(path)
-    models.set(path, model)
-    return model
+    const value = known.get(path) ?? read(path)
+    known.set(path, value)
+    return value
   }
 }
 
@@ -28,18 +25,23 @@ const readPackageCharts = async (bytes: Uint8Array): Promise<Charts | undefined>
   const parts = openWorkbookParts(bytes)
   if (!parts) return undefined
   const { archive, listed } = parts
-  const readModel = createModelReader(archive)
+  const budget = { left: 10_000_000 }
+  /** Nothing for a chart whose part is missing or damaged. */
+  const readModel = oncePerPart(path =>
+    tryReading('chart', undefined, () =>
+      readChartPart(archive.readText(path) ?? '', path, archive.relationships(path), budget),
+    ),
+  )
+  const readDrawnCharts = oncePerPart(async drawing => {
+    const found = await tryReading('drawing', undefined, () => findDrawnParts(archive, drawing))
+    const charts: DrawingChart[] = []
+    for (const { id, anchor, path } of found?.charts ?? []) charts.push({ id, anchor, model: await readModel(path) })
+    return charts
+  })
   const charts: Charts = new Map()
   for (const { name, path } of listed) {
-    const found: DrawingChart[] = []
-    for (const { type, target } of archive.relationships(path).values()) {
-      if (type !== 'drawing') continue
-      const drawn = await tryReading('drawing', undefined, () => findDrawnParts(archive, target))
-      for (const chart of drawn?.charts ?? []) {
-        found.push({ id: chart.id, anchor: chart.anchor, model: await readModel(chart.path) })
-      }
-    }
-    charts.set(name, found)
+    const drawing = archive.findRelated(path, 'drawing')
+    charts.set(name, drawing ? await readDrawnCharts(drawing) : [])
   }
   return charts
 }
@@ -55,12 +57,12 @@ const readOldCharts = async (bytes: Uint8Array): Promise<Charts | undefined> => 
 }
 
 /**
- * Reads the charts of an XLSX or XLS workbook. Answers them by the names of its sheets, in the form that `sheet_to_html`
- * takes under "!charts". Rejects for other files.
+ * Reads the charts of an XLSX workbook or one of Excel 97–2003. Answers them by the names of its sheets, in the form that
+ * `sheet_to_html` takes under "!charts". Rejects for other files.
  */
 export const readCharts = async (file: BinaryInput): Promise<ReadonlyMap<string, DrawingChart[]>> => {
   const bytes = toUint8Array(file)
   const charts = await (isZipPackage(bytes) ? readPackageCharts(bytes) : readOldCharts(bytes))
   if (charts) return charts
-  throw new SpreadsheetError('not-a-spreadsheet', 'Charts can be read from XLSX and XLS workbooks only.')
+  throw new SpreadsheetError('not-a-spreadsheet', 'Charts can be read from XLSX workbooks and those of Excel 97–2003.')
 }

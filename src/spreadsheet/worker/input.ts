@@ -57,10 +57,11 @@ const isPlainText = (head: Uint8Array, { textEncoding }: InputHints) => {
   }
 }
 
-/** Exported tables of markup come as delimited text too. Fields may begin with a tag, but hardly end with one as well. */
+/** Exported tables of markup come as delimited text too. Fields may hold tags, but hardly begin and end a whole page. */
 const holdsTable = (text: string) => {
   const content = text.trim()
-  return content.startsWith('<') && content.endsWith('>') && /<(?:\w+:)?table[\s>]/i.test(content)
+  const isWhole = content.startsWith('<') && /<\/(?:table|body|html|(?:\w+:)?workbook)\s*>$/i.test(content.slice(-50))
+  return isWhole && /<(?:\w+:)?table[\s>]/i.test(content)
 }
 
 /** How files begin that are surely no spreadsheets: documents, pictures, archives, programs. */

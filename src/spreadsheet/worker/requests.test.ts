@@ -58,6 +58,7 @@ test.each([
   ['text that looks like another format', 'csv', 'TABLE\tPK\n<b>\t{\\rtf', ['TABLE', 'PK'], ['<b>', '{\\rtf']],
   ['an HTML table under the name of a text', 'csv', '<table><tr><td>a,b</td></tr></table>\n', ['a,b'], undefined],
   ['text that begins with a tag', 'csv', '<table>,rows of cells', ['<table>', 'rows of cells'], undefined],
+  ['a list of tags', 'csv', '<a>,<b>\n<table>,<tr>', ['<a>', '<b>'], ['<table>', '<tr>']],
   [
     'an HTML table under the name of a workbook',
     'xls',
