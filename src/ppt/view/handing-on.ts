@@ -71,9 +71,9 @@ export const createPptExportAdapter = (source: SlidePictureSource, pages: Elemen
   },
 })
 
-/** The first slide; null where the browser can't make a picture of it. */
+/** The first slide; null where there is none, or the browser can't make a picture of it. */
 export const createPptThumbnailAdapter = (source: SlidePictureSource, pages: Element[]): ThumbnailAdapter => ({
   captureSource: 'rendered',
-  capture: async () => (await drawSlides(source, encodeCanvas, [0]))[0],
+  capture: async () => (pages.length ? (await drawSlides(source, encodeCanvas, [0]))[0] : null),
   getTarget: () => pages[0] ?? null,
 })

@@ -122,6 +122,12 @@ test('a copy holds every slide, also those that were never drawn', async () => {
   await expect(exported!.toHtml!(request)).rejects.toMatchObject({ name: 'AbortError' })
 })
 
+test('a presentation without slides has no thumbnail', async () => {
+  const { view, adapters } = await open(makeDeck(0))
+  expect(await adapters.thumbnail!.capture!({})).toBeNull()
+  await view.unmount!()
+})
+
 test('nothing stays of a file that is left while it loads, or that can’t be read', async () => {
   const terminate = vi.spyOn(Worker.prototype, 'terminate')
   const abort = new AbortController()

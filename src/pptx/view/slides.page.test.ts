@@ -312,13 +312,17 @@ const png = Uint8Array.from(
 test('large bullets don’t move lines apart', async () => {
   const marks = ['<a:buNone/>', '<a:buChar char="•"/>', '<a:buBlip><a:blip r:embed="pic"/></a:buBlip>']
   const paragraphs = marks.map(mark => paragraph('a', `<a:pPr><a:buSzPct val="250000"/>${mark}</a:pPr>`)).join('')
-  const [slide] = await draw({
-    slides: [shape({ box: [0, 0, 400, 400], paragraphs })],
-    slideParts: { 0: { relationships: relationship('pic', 'image', '../media/a.png') } },
+  const box: [number, number, number, number] = [0, 0, 400, 400]
+  const picture = { relationships: relationship('pic', 'image', '../media/a.png') }
+  const [slide, turned] = await draw({
+    slides: [shape({ box, paragraphs }), shape({ box, paragraphs, body: '<a:bodyPr vert="eaVert"/>' })],
+    slideParts: { 0: picture, 1: picture },
     parts: { 'ppt/media/a.png': png },
   })
   expect([...slide.querySelectorAll('.slide-prgrph')].map(row => boxOf(row)[3])).toEqual([29, 29, 29])
   expect(boxOf(slide.querySelector('img')!)[3]).toBe(60)
+  const [mark, row] = [turned.querySelector('img')!, turned.querySelector('.slide-prgrph:last-child')!].map(boxOf)
+  expect(Math.abs(mark[0] + mark[2] / 2 - row[0] - row[2] / 2)).toBeLessThan(2)
 })
 
 test('pictures are cropped, stretched and recoloured, and one that is missing leaves the slide whole', async () => {

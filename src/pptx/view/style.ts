@@ -21,7 +21,8 @@ const chartSign = [
 /** Large bullets reach into the lines around them instead of moving these apart. */
 const bulletStyle = `
 ${slideMarkup} .pptx-bullet { flex: none; white-space: pre; line-height: 0; }
-${slideMarkup} .pptx-bullet img { height: 1em; margin-block-start: -1em; }`
+${slideMarkup} .pptx-bullet img { height: 1em; margin-block-start: -1em; }
+${slideMarkup} [style*='writing-mode']:not([style*='sideways']) .pptx-bullet img { margin-block-start: -.5em; margin-block-end: -.5em; }`
 
 /** Part of the contract with the worker, whose markup brings positions, sizes and letters but no layout of its own. */
 const slideStyle = `
