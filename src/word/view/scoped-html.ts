@@ -86,7 +86,7 @@ const placePictures = (documents: Document[], findFile: WebPage['findFile']) => 
 }
 
 const isUnfilled = (documents: Document[]) => {
-  const scripts = documents.flatMap(source => [...source.scripts])
+  const scripts = documents.flatMap(source => [...source.querySelectorAll('script, noscript')])
   for (const script of scripts) script.remove()
   return (
     scripts.length > 0 && !documents.some(({ body }) => body?.textContent?.trim() || body?.querySelector('img,svg'))

@@ -31,7 +31,8 @@ test('plain text shows as it was typed, fitted to the view', async () => {
 })
 
 test('the page of a web app, sent in place of a document, is refused', async () => {
-  const page = '<!doctype html><html><body><div id="root"></div><script>x()</script></body></html>'
+  const page =
+    '<!doctype html><html><body><noscript>b</noscript><div id="root"></div><script>x()</script></body></html>'
   await expect(show(page, 'html')).rejects.toThrow('check the file source')
   await show(page.replace('</div>', 'a</div>'), 'html')
 })
