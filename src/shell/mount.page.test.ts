@@ -241,6 +241,33 @@ test.each([
   expect(fit).toHaveBeenCalledTimes(isMoved ? 0 : 1)
 })
 
+const widePicture = new File(['<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="300"/>'], 'a.svg')
+const shortly = () => new Promise(resolve => setTimeout(resolve, 150))
+
+test('a kept zoom stays when documents are also fitted, though the toolbar takes its room later', async () => {
+  const pictures = { rendererMode: 'extend', builtinRenderers: 'lite' } as const
+  const { viewer } = mount({
+    file: widePicture,
+    options: { ...pictures, fit: 'width', initialViewState: { scale: 1.3 } },
+  })
+  await ready(viewer)
+  await shortly()
+  expect(viewer.getZoomState().scale).toBe(1.3)
+})
+
+test('a change of theme in a closed dialog leaves the size of a picture as it was', async () => {
+  const pictures = { rendererMode: 'extend', builtinRenderers: 'lite' } as const
+  const { container, viewer } = mount({ file: widePicture, options: pictures })
+  await ready(viewer)
+  const { scale } = viewer.getZoomState()
+  container.style.display = 'none'
+  await shortly()
+  await viewer.update({ options: { ...options, ...pictures, theme: 'dark' } })
+  container.style.display = ''
+  await shortly()
+  expect(viewer.getZoomState().scale).toBe(scale)
+})
+
 test('who ends the viewer in a listener hears no more of it', async () => {
   const later = vi.fn()
   const { viewer } = mount({ file: file('one'), onStateChange: ({ ready }) => ready && viewer.destroy() })

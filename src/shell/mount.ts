@@ -173,13 +173,16 @@ export const mountViewer = (container: HTMLElement, initialProps: ViewerProps = 
 
   /** Leads back to the place in a document that is drawn anew. Another redraw may begin before the reader is there. */
   let wayBack: (() => Promise<void>) | undefined
-  const notePlace = () => wayBack ?? viewer.notePlace()
+  const notePlace = () => {
+    const goBack = wayBack ?? viewer.notePlace()
+    return () => goBack() // Each redraw has a way of its own: the end of one must not end that of the next.
+  }
   /** Loads a source, and brings the reader back to a place that was noted before. */
-  const load = async (source: DocumentSource, goBack?: typeof wayBack) => {
+  const load = async (source: DocumentSource, goBack = async () => {}) => {
     wayBack = goBack
     const shown = await pipeline.run(source)
     if (!shown) return
-    await goBack?.()
+    await goBack()
     await shown.opened
     if (wayBack === goBack) wayBack = undefined
   }

@@ -236,6 +236,7 @@ export const createDocumentLoader = (settings: LoaderSettings) => {
     controls.refreshProviders()
     controls.reportZoom()
     await emitLifecycle('load-complete', source, version, { startedAt })
+    controls.fit.measureAgain()
     return session
   }
 

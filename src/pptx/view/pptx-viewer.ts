@@ -70,7 +70,12 @@ export const openPptxViewer = (settings: PptxViewerSettings) => {
     },
   })
 
-  const fitScale = () => Math.min(1, (target.clientWidth || size.width) / size.width)
+  let shownWidth = 0
+  const fitScale = () => {
+    // While the view is hidden, as in a closed dialog, slides keep their scale.
+    shownWidth = target.clientWidth || shownWidth
+    return Math.min(1, (shownWidth || size.width) / size.width)
+  }
   /** Percent. Slides that are wider than four screens may get smaller than usual, so that they fit. */
   const zoomLimits = () => [Math.min(smallestZoom, Math.floor(fitScale() * 100)), largestZoom] as const
   const withinLimits = (percent: number) => Math.min(zoomLimits()[1], Math.max(zoomLimits()[0], percent))

@@ -28,21 +28,21 @@ export const createImageZoom = (viewer: HTMLElement, picture: HTMLImageElement) 
     canReset: Math.abs(factor - 1) > 0.001,
     minScale: smallest(),
     maxScale: largest,
+    followsWidth: factor === 1,
   })
 
   const applySize = () => {
     const { naturalWidth, naturalHeight, style } = picture
     const isKnown = naturalWidth > 0 && naturalHeight > 0
     const height = viewer.clientHeight || measuredHeight
-    // A view that isn't shown yet, as in a closed dialog, has no size to fit into.
-    base =
-      isKnown && viewer.clientWidth
-        ? Math.min(
-            1,
-            Math.max(viewer.clientWidth - margin, 1) / naturalWidth,
-            Math.max(height - margin, 1) / naturalHeight,
-          )
-        : 1
+    // A view that isn't shown, as in a closed dialog, has no size to fit into.
+    if (isKnown && viewer.clientWidth) {
+      base = Math.min(
+        1,
+        Math.max(viewer.clientWidth - margin, 1) / naturalWidth,
+        Math.max(height - margin, 1) / naturalHeight,
+      )
+    }
     scale = clamp(base * factor)
     const pixels = (length: number) => `${Math.max(1, Math.round(length))}px`
     style.width = isKnown ? pixels(naturalWidth * scale) : 'auto'

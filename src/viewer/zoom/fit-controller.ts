@@ -7,6 +7,8 @@ const policies: readonly unknown[] = ['until-interaction', 'always', 'initial']
 const retryable: readonly unknown[] = ['pending', 'retry', 'image-not-ready', 'unmeasurable']
 const mostRetries = 8
 const retryStep = 32
+/** The size of a view in a closed dialog, which shows its document as before when it opens again. */
+const hidden = '0 0'
 
 const positive = (value: unknown) => {
   const number = Number(value)
@@ -156,13 +158,20 @@ export const createFitController = ({ root, enabled, isShown, getFit, onFit }: F
       const { mode = 'auto', resize = 'until-interaction' } = normalizeFitSettings(getFit()) ?? {}
       return { applied: false, mode, resize, source: 'initial', reason: 'initial-view-state', provider: 'none' }
     },
+    /** To be called when the document is announced, for which the page may have made room beside its controls. */
+    measureAgain() {
+      if (restoredIn) restoredIn = measureView()
+    },
     scheduleFit,
     observe() {
       observer?.disconnect()
       observed = root() ?? undefined
       if (!observed || typeof ResizeObserver === 'undefined') return
       observer = new ResizeObserver(() => {
-        if (measureView() === restoredIn) return
+        const size = measureView()
+        if (size === hidden) return
+        if (restoredIn === hidden) restoredIn = size
+        if (size === restoredIn) return
         restoredIn = undefined
         scheduleFit()
       })
@@ -172,11 +181,15 @@ export const createFitController = ({ root, enabled, isShown, getFit, onFit }: F
       cancelRetry()
       interacted = true
     },
-    /** Notes whether the reader has taken over; the answer makes that so again, after a document was drawn anew. */
+    /** Notes whether the reader or a kept place holds off fits; the answer makes that so again in a document drawn anew. */
     noteInteraction() {
       const before = interacted
+      const wasRestored = restoredIn !== undefined
       return () => {
         interacted = before
+        if (!wasRestored) return
+        cancelRefit()
+        restoredIn = measureView()
       }
     },
     resetAutoFit,

@@ -86,6 +86,7 @@ export const createPdfScaling = (settings: ScalingSettings) => {
   /** A fit that was asked for ends when the reader takes over, unless it is to hold always. */
   const dropFits = (source: PdfChange['source']) => {
     if ((source !== 'user' && source !== 'api') || activeFit?.resize === 'always') return
+    if (pendingFit?.resize === 'initial') return // It is still to come.
     activeFit = pendingFit = undefined
   }
   const zoomTo = (scale: number, change: PdfChange) => {
@@ -95,11 +96,10 @@ export const createPdfScaling = (settings: ScalingSettings) => {
     return getZoomState()
   }
 
-  /** What the document goes on to be fitted to. */
+  /** What the document goes on to be fitted to until the reader zooms. */
   const getFit = (): Partial<FitSettings> | undefined => {
-    if (!activeFit || activeFit.resize === 'initial') return undefined
-    const { mode, resize, padding, minScale, maxScale } = activeFit
-    return { mode, resize, padding, minScale, maxScale }
+    const { mode, resize = 'until-interaction', padding, minScale, maxScale } = activeFit ?? { resize: 'initial' }
+    return resize === 'until-interaction' ? { mode, resize, padding, minScale, maxScale } : undefined
   }
 
   /** The size of the current page at scale 1, as turned. */
