@@ -135,8 +135,7 @@ ${root} .loading {
   justify-content: center;
   padding: 24px;
   background: rgba(255, 255, 255, 0.86);
-  -webkit-backdrop-filter: blur(6px);
-  backdrop-filter: blur(6px);
+  /* Not blurred: that takes a tenth of the time in which workbooks open. */
 }
 ${dark} .loading { background: rgba(15, 23, 42, 0.86); }
 ${root} .loading-card { display: flex; align-items: center; width: 100%; max-width: 460px; }
