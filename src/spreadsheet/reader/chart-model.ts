@@ -52,10 +52,10 @@ export interface DrawingChart {
 const groupNames = ['barChart', 'lineChart', 'areaChart', 'scatterChart', 'pieChart', 'doughnutChart', 'bubbleChart']
 const sources = ['numCache', 'strCache', 'lvl', 'numLit', 'strLit']
 
-/** How many points may still be read. A few letters can stand for a million. */
-export interface PointBudget {
-  left: number
-}
+/** How many points may still be read: a few letters can stand for a million. */
+export const createPointBudget = () => ({ left: 10_000_000 })
+
+type PointBudget = ReturnType<typeof createPointBudget>
 
 const readStored = (element: XmlElement | undefined, budget: PointBudget) => {
   const source = sources.map(name => findElement(element, name)).find(found => found)
@@ -94,7 +94,7 @@ export const readChartPart = (
   raw: string,
   target: string,
   rels: unknown,
-  budget: PointBudget = { left: 10_000_000 },
+  budget = createPointBudget(),
 ): SheetChartModel => {
   const root = parseXml(raw)
   const plot = findElement(root, 'plotArea') ?? root

@@ -4,20 +4,11 @@ import { findDrawnParts } from '../worker/drawings'
 import { isZipPackage, SpreadsheetError } from '../worker/input'
 import { tryReading } from '../worker/ooxml-sheet'
 import { openWorkbookParts } from '../worker/ooxml-workbook'
+import { oncePerPart } from '../worker/workbook-package'
 import { unwrapWorkbook } from '../worker/xls/container'
 import { openXlsWorkbook } from '../worker/xls/workbook'
-import { type DrawingChart, readChartPart } from './chart-model'
+import { createPointBudget, type DrawingChart, readChartPart } from './chart-model'
 import { readLegacyCharts } from './legacy-charts'
-
-/** Reads each part once. Hostile workbooks name one thousands of times. */
-const oncePerPart = <Value>(read: (path: string) => Promise<Value>) => {
-  const known = new Map<string, Promise<Value>>()
-  return (path: string) => {
-    const value = known.get(path) ?? read(path)
-    known.set(path, value)
-    return value
-  }
-}
 
 type Charts = Map<string, DrawingChart[]>
 
@@ -25,7 +16,7 @@ const readPackageCharts = async (bytes: Uint8Array): Promise<Charts | undefined>
   const parts = openWorkbookParts(bytes)
   if (!parts) return undefined
   const { archive, listed } = parts
-  const budget = { left: 10_000_000 }
+  const budget = createPointBudget()
   /** Nothing for a chart whose part is missing or damaged. */
   const readModel = oncePerPart(path =>
     tryReading('chart', undefined, () =>

@@ -6,7 +6,7 @@ import { type CellRange, maxRows, parseCellRange } from './cell-address'
 import { formatCellValue } from './cell-text'
 import { namedThemeColors, ownAccents } from './colors'
 import { downsampleWithGaps } from './downsample'
-import type { WorkbookPackage } from './workbook-package'
+import { oncePerPart, type WorkbookPackage } from './workbook-package'
 import {
   childOf,
   elementsOf,
@@ -230,12 +230,5 @@ const readChartModel = async (space: XmlElement | undefined, source: ChartSource
 /** Reads a chart part; nothing when it holds no chart that the view can draw. Of mixed charts the first kind counts. */
 export type ReadChart = (path: string) => Promise<ChartModel | undefined>
 
-/** Charts are read once, however many anchors show them. */
-export const createChartReader = (archive: WorkbookPackage, source: ChartSource): ReadChart => {
-  const charts = new Map<string, ReturnType<ReadChart>>()
-  return path => {
-    const chart = charts.get(path) ?? readChartModel(archive.xml(path), source)
-    charts.set(path, chart)
-    return chart
-  }
-}
+export const createChartReader = (archive: WorkbookPackage, source: ChartSource): ReadChart =>
+  oncePerPart(path => readChartModel(archive.xml(path), source))

@@ -27,6 +27,16 @@ const encodePicture = (bytes: Uint8Array, contentType: string): PackagePicture |
   return contentType.startsWith('image/') ? { src: dataUrlFromBytes(bytes, contentType), contentType } : undefined
 }
 
+/** Reads each part once, however many places show it. */
+export const oncePerPart = <Value>(read: (path: string) => Promise<Value>) => {
+  const known = new Map<string, Promise<Value>>()
+  return (path: string) => {
+    const value = known.get(path) ?? read(path)
+    known.set(path, value)
+    return value
+  }
+}
+
 /** Opens a package; paths compare without regard to case. Throws when its directory is missing. */
 export const openPackage = (input: ArrayBuffer | Uint8Array) => {
   const parts = openOfficePackage(input, parseXml)
